@@ -191,6 +191,7 @@ test("only our own pages get in, and only to what is meant for them", async () =
   const doors: [what: string, address: string, status: number, headers?: Record<string, string>][] = [
     ["a region's page", "/left.html", 200],
     ["a region's page, for a site from elsewhere", "/left.html", 403, { Origin: ELSEWHERE }],
+    ["the anthems without the ceremony's page", "/assets/anthems/catalog.json", 200],
     ["a logo of the operator's", "/logos/series/12", 200],
     ["a logo that nobody has", "/logos/series/13", 404],
     ["a file beside the served folder", "/..%2fpackage.json", 404],

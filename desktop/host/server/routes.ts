@@ -65,7 +65,9 @@ export function createRoutes(parts: RouteParts) {
     }
     const sound = await sounds.find(address);
     if (sound) return { file: sound, headers: {} };
-    return findIn(publicFolders, [address.slice(1)], pageHeaders(address));
+    // The anthems lie beside the ceremony's page. Whoever loads their catalogue without it asks for them here.
+    const place = address.replace(/^\/assets\/anthems\//, "/podium/anthems/");
+    return findIn(publicFolders, [place.slice(1)], pageHeaders(address));
   }
 
   async function takePost(
