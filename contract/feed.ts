@@ -63,6 +63,8 @@ export interface HostMessages {
     sessionInfo: SessionInfoRecord;
     _rawReplay?: boolean;
   };
+  /** The session of whatever replay is shown. For whoever plays other frames to the pages: this host sends the one above. */
+  HighlightSessionInfo: SessionInfoRecord;
   HighlightSnapshot: HighlightSnapshot;
   HighlightSnapshotEnd: Record<string, never>;
   /** For a page that has just opened: what the graphics over the game show, and every lap under way by car index. */
@@ -302,9 +304,9 @@ export interface ReplayedClip {
   /** It stays up into the next clip. */
   continuesInto?: boolean;
   /** The two cars of an overtake. */
-  pairCars?: number[];
+  cars?: number[];
   /** Their places at the frame's moment, by car index. */
-  pairPositions?: Record<number, number>;
+  positions?: Record<number, number>;
 }
 
 /** Fields that every settings message carries beside the graphic's own section. Only the target's own opacity is sent. */

@@ -354,14 +354,14 @@ test("the operator's card over a replay leaves when its region is limited to ano
 test("an overtake's two drivers stand side by side, and one alone has the room again", async () => {
   const page = await openTag();
   await look(3);
-  const clip = (pairPositions: Record<number, number>) => ({
+  const clip = (positions: Record<number, number>) => ({
     SessionTime: 203.5,
     CamCarIdx: 3,
     _highlightClip: {
       startTime: 200,
       window: [203, 209] as [number, number],
-      pairCars: [3, 7],
-      pairPositions,
+      cars: [3, 7],
+      positions,
     },
   });
   const widths = () =>

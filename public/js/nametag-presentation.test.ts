@@ -39,7 +39,7 @@ test("what the card shows comes back as it was stored", () => {
     expect(tagMoment(content, captureNameTagPresentation(moment))).toEqual(moment);
 });
 
-const pair = { pairCars: [3, 8], startTime: 200 };
+const pair = { cars: [3, 8], startTime: 200 };
 test.each<[string, ReplayedClip, number, string | null]>([
   ["before its window", { window: [100, 106] }, 99, "hidden 0"],
   ["within", { window: [100, 106] }, 103, "showing 3000"],
@@ -55,6 +55,6 @@ test.each<[string, ReplayedClip, number, string | null]>([
 
 test("an overtake has two different cars", () => {
   const lists = [[3, 8], [3, 3], [3], [3, "x"], [3, null], undefined];
-  const pairs = lists.map((pairCars) => highlightPairCars({ pairCars } as ReplayedClip));
+  const pairs = lists.map((cars) => highlightPairCars({ cars } as ReplayedClip));
   expect(pairs).toEqual([[3, 8], null, null, null, null, null]);
 });

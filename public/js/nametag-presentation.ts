@@ -109,7 +109,7 @@ export function highlightWindowPresentation(
 
 /** An overtake's two cars. */
 export function highlightPairCars(clip: ReplayedClip | null | undefined): [number, number] | null {
-  const cars = Array.isArray(clip?.pairCars) ? clip.pairCars.map((car) => numberOf(car, Number.NaN)) : [];
+  const cars = Array.isArray(clip?.cars) ? clip.cars.map((car) => numberOf(car, Number.NaN)) : [];
   const [one, other] = cars;
   return cars.length === 2 && cars.every(Number.isInteger) && one !== other ? [one!, other!] : null;
 }

@@ -248,7 +248,7 @@ test("a reel stands still, moves and goes on as the operator says", async () => 
   const { clipElapsed } = player.state;
   await pass(5);
   expect(player.state).toMatchObject({ phase: "paused", currentIdx: 0, clipElapsed });
-  expect(shown).toMatchObject({ clock: { paused: true }, clip: { pairCars: [4, 9] } });
+  expect(shown).toMatchObject({ clock: { paused: true }, clip: { cars: [4, 9] } });
 
   await run(player.seek({ clips: 1 }));
   expect(player.state).toMatchObject({ phase: "paused", currentIdx: 1, clipElapsed: 0 });

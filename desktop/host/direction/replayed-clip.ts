@@ -22,7 +22,7 @@ export function replayedClip(
     ...(clip.mode === "dynamic" && { window: [startTime + WINDOW_MARGIN_S, endOf(clip) - WINDOW_MARGIN_S] }),
     continuesFrom: previous !== undefined && keepsNames(previous, clip),
     continuesInto: next !== undefined && keepsNames(clip, next),
-    ...(isPair && { pairCars: cars.map(({ carIdx }) => carIdx) }),
+    ...(isPair && { cars: cars.map(({ carIdx }) => carIdx) }),
   };
 }
 

@@ -232,10 +232,10 @@ test("the two drivers of a highlight clip have the places of each moment, not th
   playback.set("bottom", undefined);
   const cars = liveOrder.positions.slice(3, 5).map(({ carIdx }) => carIdx);
   const [message] = replay
-    .step({ ...viewOfReplay(now), clip: { pairCars: cars } }, playback, Date.now() + 1000)
+    .step({ ...viewOfReplay(now), clip: { cars } }, playback, Date.now() + 1000)
     .slice(1);
   const { _highlightClip: clip } = message!.data as HighlightSnapshot;
-  expect(clip).toEqual({ pairCars: cars, pairPositions: { [cars[0]!]: 4, [cars[1]!]: 5 } });
+  expect(clip).toEqual({ cars, positions: { [cars[0]!]: 4, [cars[1]!]: 5 } });
 });
 
 test("pages hear of the next highlight clip at once: a card stands over the picture until they have", () => {

@@ -381,12 +381,12 @@ function replayedSnapshot(
 
 /** A name tag must not tell of a pass before it happens. */
 function withPlaces(clip: ReplayedClip, order: LivePositions): ReplayedClip {
-  if (!clip.pairCars) return clip;
-  const places = clip.pairCars.flatMap((carIdx) => {
+  if (!clip.cars) return clip;
+  const places = clip.cars.flatMap((carIdx) => {
     const place = placeOf(carIdx, order);
     return place === undefined ? [] : [[carIdx, place]];
   });
-  return { ...clip, pairPositions: Object.fromEntries(places) };
+  return { ...clip, positions: Object.fromEntries(places) };
 }
 
 function placeOf(carIdx: number, { positions }: LivePositions): number | undefined {

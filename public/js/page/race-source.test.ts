@@ -12,6 +12,8 @@ const replayed = (SessionTime: number, more = {}): FeedEventArguments =>
   ] as never;
 const document = (name: string): FeedEventArguments =>
   ["SessionInfo", { WeekendInfo: { TrackName: name } }] as never;
+const told = (name: string): FeedEventArguments =>
+  ["HighlightSessionInfo", { WeekendInfo: { TrackName: name } }] as never;
 const forTower = { _playbackTargets: { standings: true } };
 const forOthers = { _playbackTargets: { nametag: true } };
 const follows = (isOn: boolean): FeedEventArguments => ["PlaybackModeState", { standings: isOn }];
@@ -66,6 +68,18 @@ test.each<[string, FeedEventArguments[], string[]]>([
       "replayed at Spa",
       "replayed 20",
       "replayed led by 3",
+      "other race: live",
+      ...HEARD_LIVE,
+    ],
+  ],
+  [
+    "the session of a reel, and of none while the race is live",
+    [told("Monza"), replayed(20), told("Zolder"), ["HighlightSnapshotEnd", {}]],
+    [
+      "other race: replayed",
+      "replayed at Spa",
+      "replayed 20",
+      "replayed at Zolder",
       "other race: live",
       ...HEARD_LIVE,
     ],

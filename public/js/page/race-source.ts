@@ -158,6 +158,11 @@ export function followRace(
           replayed.isRawReplay = payload._rawReplay === true;
           if (race === replayed) shown.sessionInfo?.(race);
           break;
+        case "HighlightSessionInfo":
+          if (race === live) break;
+          race.sessionInfo = payload;
+          shown.sessionInfo?.(race);
+          break;
         case "Telemetry":
           noteSession(live, payload.SessionNum);
           Object.assign(live.frame, payload);
