@@ -127,6 +127,9 @@ Section Uninstall
   Delete "$INSTDIR\Uninstall.exe"
   RMDir "$INSTDIR"
   RMDir "$LOCALAPPDATA\Programs"
+  ; Newer versions that it has loaded. Windows renames no folder from which another copy still runs.
+  Rename "$APPDATA\Tarvel\versions" "$APPDATA\Tarvel\versions.partial"
+  RMDir /r "$APPDATA\Tarvel\versions.partial"
   RMDir /r "${MENU}"
   DeleteRegKey HKCU "${NOTED}"
 SectionEnd
