@@ -18,11 +18,10 @@ if (!("crc32" in zlib)) {
 const options = { data: { type: "string" }, at: { type: "string" }, quit: { type: "boolean" } };
 const { data = userDataFolder(), at, quit } = parseArgs({ options, strict: false }).values;
 if (quit) {
-  await askRunningHost(data, "quit");
+  await ask("quit");
   process.exit(0);
 }
-const { version } = JSON.parse(readFileSync(join(root, "package.json"), "utf8"));
-const running = await askRunningHost(data, at === undefined ? "showPanel" : "demonstrate", version);
+const running = await ask(at === undefined ? "showPanel" : "demonstrate");
 if (running) {
   console.log(`Tarvel ${running} is running already: its control panel opens.`);
   process.exit(0);
@@ -31,3 +30,11 @@ installPackages({ withTools: false });
 const { build } = await import("./build.mjs");
 await build();
 await import(pathToFileURL(join(root, "dist", "tarvel.mjs")).href);
+
+function ask(wish) {
+  const read = (file) => JSON.parse(readFileSync(join(root, file), "utf8"));
+  return askRunningHost(data, wish, read("package.json").version).catch(({ message: code }) => {
+    console.error(read("desktop/i18n/locales/en-US.json")[`server.${code}`]);
+    process.exit(1);
+  });
+}

@@ -6,6 +6,7 @@ import { fileURLToPath } from "node:url";
 import { type Arguments, readArguments } from "./arguments";
 import { lockFolder } from "./folder-lock";
 import { type Host, startHost } from "./host";
+import { inSystemLanguage } from "./language";
 import { openInBrowser } from "./open-in-browser";
 import { askRunningHost, type Wish } from "./running-host.mjs";
 import { chooseSimulator, realSimulator } from "./simulator/choose-simulator";
@@ -35,8 +36,12 @@ await run().catch(giveUp);
 
 async function run(): Promise<void> {
   const given = readArguments();
+  const ask = (wish: Wish) =>
+    askRunningHost(given.data, wish, version).catch(({ message: code }: Error) => {
+      throw new Error(inSystemLanguage({ code }));
+    });
   if (given.quit) {
-    await askRunningHost(given.data, "quit");
+    await ask("quit");
     return;
   }
   const end = createEnd(() => hosts.stop());
@@ -48,8 +53,7 @@ async function run(): Promise<void> {
     log,
   });
   while (!(await lockFolder(given.data, version, grant))) {
-    const wish = given.at === undefined ? "showPanel" : "demonstrate";
-    const running = await askRunningHost(given.data, wish, version);
+    const running = await ask(given.at === undefined ? "showPanel" : "demonstrate");
     if (running) {
       console.log(`Tarvel ${running} is running already: its control panel opens.`);
       return;

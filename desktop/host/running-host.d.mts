@@ -3,4 +3,4 @@ export type Wish = "showPanel" | "demonstrate" | "quit";
 export const GRANTED: string;
 export function userDataFolder(): string;
 export function doorOf(folder: string): string;
-export function askRunningHost(folder: string, wish: Wish, version?: string): Promise<string | undefined>;
+export function askRunningHost(folder: string, wish: Wish, version: string): Promise<string | undefined>;
