@@ -35,7 +35,7 @@ export interface NoticeDisplay<Kind extends InformationKind = InformationKind> {
   id: string;
   payload: NoticePayloads[Kind];
   durationMs: number;
-  /** Wall clock, for live ones alone. */
+  /** For live ones alone. */
   startedAt?: number;
   endsAt?: number;
   /** It stays until another message. */
@@ -177,7 +177,6 @@ export interface PitCard {
 export interface IntroShow {
   active: boolean;
   eventId: string;
-  /** Wall clock. */
   startedAt: number;
   /** Pages get it ready, and show nothing yet. */
   preload?: boolean;

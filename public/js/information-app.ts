@@ -2,6 +2,7 @@
 
 import type { InformationDisplay } from "../../contract/feed";
 import { opacityIn } from "./common/graphic-settings";
+import { serverTime } from "./common/server-time";
 import { loadFlagStore } from "./driver-flag";
 import { buildCard, type NoticeCard } from "./information/cards";
 import { type InformationDisplayRecord, selectInformationDisplay } from "./information/display-bundle";
@@ -70,7 +71,7 @@ function replayedMoment(notice: InformationDisplayRecord): Moment<InformationDis
 }
 
 function showLive(notice: InformationDisplayRecord): void {
-  const nowMs = Date.now();
+  const nowMs = serverTime();
   const { startedAt = nowMs, endsAt = Number.POSITIVE_INFINITY, fixed } = notice;
   const staysMs = fixed ? Number.POSITIVE_INFINITY : endsAt - leavesBeforeEndMs - nowMs;
   const shown = showing.moment;

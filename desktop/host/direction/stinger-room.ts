@@ -8,6 +8,7 @@ import { namesOnCard } from "../../../public/js/common/drivers";
 import { carPicture, driversOf } from "../drivers";
 import type { Feed, Page } from "../feed/feed";
 import { isPageOf } from "../feed/readers";
+import { serverTime } from "../feed/server-time";
 import { isOn } from "../regions/item-settings";
 import { logoOf } from "../server/logos";
 import { soundAddress } from "../server/sounds";
@@ -90,9 +91,9 @@ export function createStingerRoom({
     audience = TARGETS.filter((target) => isWanted && isOn("replay", target, config()) && !isCovered(target));
     const isAwaited = (page: Page) => isMeant(page) && !hiddenStages.has(page.id);
     const pages = [...stages.values()].filter(isAwaited).map((page) => page.id);
-    stinger = begin(id, card.kind, pages, clock());
+    stinger = begin(id, card.kind, pages, serverTime());
     tell();
-    const covered = until(id, (now) => mayPictureChange(now, clock()));
+    const covered = until(id, (now) => mayPictureChange(now, serverTime()));
     timer = setInterval(happen, STEP_MS, { kind: "time" });
     happen({ kind: "time" });
     return covered.then(() => id);
@@ -101,7 +102,7 @@ export function createStingerRoom({
   function happen(event: StingerEvent): void {
     if (!stinger) return;
     const { phase } = stinger;
-    const next = stepStinger(stinger, event, clock());
+    const next = stepStinger(stinger, event, serverTime());
     stinger = next;
     if (next.phase !== phase) tell();
     const isStill = ({ id, isOver }: (typeof waiting)[number]) => id === next.id && !isOver(next);
@@ -138,7 +139,7 @@ export function createStingerRoom({
       holdMs,
       enterAt,
       exitAt,
-      serverTime: clock(),
+      serverTime: serverTime(),
     };
     const loud: ReplayTransitionState = { ...moment, ...content };
     const muted: ReplayTransitionState = { ...loud, audio: { ...loud.audio, volume: 0 } };
@@ -203,9 +204,4 @@ export function createStingerRoom({
       if (stinger) drop(stinger.id);
     },
   };
-}
-
-/** Pages count in milliseconds since the epoch. Unlike the wall clock, this one never jumps while a card is up. */
-function clock(): number {
-  return performance.timeOrigin + performance.now();
 }

@@ -3,6 +3,7 @@
 import type { InformationDisplay, NoticeDisplay, PlaybackClock } from "../../../contract/feed";
 import type { LivePositions } from "../../../contract/positions";
 import { type InformationKind, regionOf } from "../../../contract/regions";
+import { serverTime } from "../feed/server-time";
 import { type Showing, targetsOf } from "../regions/regions";
 import type { CardFeed, NewsroomParts } from "./card-feed";
 import type { AiredNotice } from "./race-log";
@@ -22,9 +23,6 @@ export function createNoticeFeed({
   isReplayBlank,
   viewOf,
 }: NewsroomParts): CardFeed {
-  /** By showing. Pages count by the wall clock, which may be set while the host runs. */
-  let startedAt = new Map<string, number>();
-
   const standing = (): Showing[] => schedule.regions.showings.filter(({ item }) => regionOf(item) === REGION);
 
   /** What the operator calls up during a replay needs the replay's mark, or the pages pass it over. */
@@ -38,9 +36,9 @@ export function createNoticeFeed({
     // The pages follow the replay then, and its frames bring notices of their own.
     if (schedule.following().includes(REGION)) return isReplayBlank() ? aboveReplay() : undefined;
     const shown = standing().filter((showing) => targetsOf(showing, config()).includes(target));
-    return displaysOf(shown, ({ id, lastsMs }) => {
-      const began = startedAt.get(id) ?? Date.now();
-      return { startedAt: began, endsAt: began + lastsMs };
+    return displaysOf(shown, ({ beganAtMs, lastsMs }) => {
+      const startedAt = serverTime(beganAtMs);
+      return { startedAt, endsAt: startedAt + lastsMs };
     });
   });
 
@@ -62,13 +60,7 @@ export function createNoticeFeed({
     }
   }
 
-  function tell(): void {
-    const beganAt = ({ beganAtMs }: Showing) => Math.round(Date.now() - (performance.now() - beganAtMs));
-    startedAt = new Map(
-      standing().map((showing) => [showing.id, startedAt.get(showing.id) ?? beganAt(showing)]),
-    );
-    feed.refresh("InformationDisplay");
-  }
+  const tell = () => feed.refresh("InformationDisplay");
 
   return {
     tell,

@@ -4,6 +4,7 @@ import type { Configuration } from "../../../contract/configuration";
 import type { Target } from "../../../contract/regions";
 import type { Sound } from "../feed/audience";
 import type { Feed, Page } from "../feed/feed";
+import { serverTime } from "../feed/server-time";
 import { leftMs, REGIONS_AT_START, type Regions, type Showing, targetsOf } from "./regions";
 import type { ShowingTable, ToldShowing } from "./showings";
 
@@ -94,7 +95,7 @@ function asTold(showing: Showing, active: boolean, muted: boolean): ToldShowing 
     preparing: isPreparing,
     paused: pausedAtMs !== undefined,
     muted,
-    startedAt: Date.now() - (lastsMs - left),
+    startedAt: serverTime() - (lastsMs - left),
     elapsedMs: lastsMs - left,
     leftMs: left,
   };

@@ -2,6 +2,7 @@
 // ready to be drawn. Then it runs with the wall clock, or as fast as the replay that shows the film again.
 
 import type { IntroShow } from "../../../contract/feed";
+import { serverTime } from "../common/server-time";
 import { elapsedAt } from "../playback-clock";
 import { clamp } from "../scene/numbers";
 
@@ -49,7 +50,7 @@ export class FilmClock {
 export function elapsedOf(show: Partial<IntroShow>, durationMs: number): number {
   const { elapsedMs, startedAt, remainingMs } = show;
   const leftMs = show._controlRemainingMs ?? remainingMs;
-  if (!isKnown(elapsedMs) && isKnown(startedAt)) return clamp(Date.now() - startedAt, 0, durationMs);
+  if (!isKnown(elapsedMs) && isKnown(startedAt)) return clamp(serverTime() - startedAt, 0, durationMs);
   const sinceStartMs = isKnown(elapsedMs) ? elapsedMs : 0;
   const beforeEndMs = isKnown(leftMs) ? durationMs - Math.max(0, leftMs) : 0;
   return clamp(Math.max(sinceStartMs, beforeEndMs), 0, durationMs);

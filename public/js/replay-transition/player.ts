@@ -2,6 +2,7 @@
 // same frame at the same moment, and a page that opens in the middle joins there.
 
 import type { PageMessages, ReplayTransitionState } from "../../../contract/feed";
+import { serverTime } from "../common/server-time";
 import { createTransitionAudio } from "./audio";
 import type { RenderCard } from "./drawing";
 import { createDriverTransition } from "./driver-card";
@@ -40,7 +41,7 @@ export function mountReplayTransition(send: Send): UpdateTransition {
 
   function update(state: ReplayTransitionState | undefined, heardAtMs = performance.now()): void {
     current = state;
-    anchor = { pageMs: heardAtMs, hostMs: Number(state?.serverTime) || Date.now() };
+    anchor = { pageMs: heardAtMs, hostMs: Number(state?.serverTime) || serverTime() };
     if (state && (state.phase === "prepare" || state.active)) void prepare(state);
     step();
     if (!state || state.phase === "release") {
