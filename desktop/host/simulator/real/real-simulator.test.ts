@@ -35,7 +35,6 @@ beforeEach(() => {
   simulator = createRealSimulator({
     link: { openMemory, post() {} },
     log: (line) => log.push(line),
-    clock: () => Date.now(),
   });
   simulator.start({
     onFrame: (frame) => frames.push(frame),

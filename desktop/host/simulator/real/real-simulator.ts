@@ -23,13 +23,12 @@ export interface SimulatorLink {
 export interface RealSimulatorParts {
   link: SimulatorLink;
   log(line: string): void;
-  /** Milliseconds that only ever grow. */
-  clock?: () => number;
 }
 
 const KNOWN_VERSION = 2;
-// A simulator that loads something may fall silent for long; one that crashed never says so.
-const GONE_AFTER_MS = 30_000;
+// A simulator that loads something may fall silent for long; one that crashed never says so. Looks are counted, since a PC that sleeps
+// stops both.
+const GONE_AFTER_LOOKS = 30_000 / FRAME_MS;
 
 export function createRealSimulator(parts: RealSimulatorParts): Simulator {
   return new RealSimulator(parts);
@@ -40,7 +39,7 @@ class RealSimulator implements Simulator {
   private timer: ReturnType<typeof setInterval> | undefined;
   private memory: SharedMemory | undefined;
   private tick: number | undefined;
-  private lastNewsMs = 0;
+  private looksWithoutNews = 0;
 
   private documentEdition: number | undefined;
   private variables: ReadonlyMap<string, Variable> = new Map();
@@ -75,7 +74,7 @@ class RealSimulator implements Simulator {
     const record = readNewestRecord(memory, header);
     if (!record) return;
     if (!this.isNews(record.tick)) {
-      if (this.now() - this.lastNewsMs > GONE_AFTER_MS) this.leave(listeners);
+      if (++this.looksWithoutNews > GONE_AFTER_LOOKS) this.leave(listeners);
       return;
     }
 
@@ -95,7 +94,7 @@ class RealSimulator implements Simulator {
 
   private open(): SharedMemory | undefined {
     this.memory = this.parts.link.openMemory();
-    if (this.memory) this.lastNewsMs = this.now();
+    this.looksWithoutNews = 0;
     return this.memory;
   }
 
@@ -116,7 +115,7 @@ class RealSimulator implements Simulator {
   private isNews(tick: number): boolean {
     const isNews = this.tick !== undefined && tick !== this.tick;
     this.tick = tick;
-    if (isNews) this.lastNewsMs = this.now();
+    if (isNews) this.looksWithoutNews = 0;
     return isNews;
   }
 
@@ -139,9 +138,5 @@ class RealSimulator implements Simulator {
     // Another car brings other variables.
     this.variables = readVariables(memory, header);
     return text;
-  }
-
-  private now(): number {
-    return (this.parts.clock ?? performance.now.bind(performance))();
   }
 }

@@ -43,7 +43,8 @@ export interface OutsidePage {
 }
 
 const HEARTBEAT_MS = 5_000;
-const HUNG_MS = 20_000;
+/** One that is silent for so many beats hangs. They are counted, since a PC that sleeps stops both. */
+const SILENT_BEATS = 5;
 
 export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsidePage> {
   const { browser, address, admits } = parts;
@@ -190,12 +191,10 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
 
 /** Asks the page again and again for a sign of life. Answers how to stop it. */
 function feelPulse(tab: Tab, onLost: () => void): () => void {
+  let silentBeats = 0;
   const heartbeat = setInterval(() => {
-    const patience = setTimeout(onLost, HUNG_MS);
-    tab
-      .ask("Runtime.evaluate", { expression: "0" })
-      .catch(onLost)
-      .finally(() => clearTimeout(patience));
+    if (++silentBeats === SILENT_BEATS) onLost();
+    else tab.ask("Runtime.evaluate", { expression: "0" }).then(() => (silentBeats = 0), onLost);
   }, HEARTBEAT_MS);
   return () => clearInterval(heartbeat);
 }
