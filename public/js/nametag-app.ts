@@ -10,11 +10,11 @@ import { loadFlagStore } from "./driver-flag";
 import { followCardsBelow } from "./nametag/cards-below";
 import { followReplayCamera, type ReplayCamera, replayedPresentation } from "./nametag/replay";
 import {
-  captureNameTagPresentation,
   highlightPairCars,
   NAMETAG_ENTER_PHASE_MS,
   NAMETAG_EXIT_PHASE_MS,
   NAMETAG_SETTLE_MS,
+  shownPresentation,
   type TagContent,
   type TaggedDriver,
   tagMoment,
@@ -94,7 +94,7 @@ function takeDrivers({ sessionInfo }: Race): void {
 function takeFrame(race: Race): void {
   if (race.isLive) {
     takeCamera(race);
-    page.noteState(captureNameTagPresentation(showing.moment, seen.named?.carIdx));
+    page.noteState(shownPresentation(showing.moment, seen.named?.carIdx));
   } else {
     showReplayed(race);
     // The operator's card stands above that of the replay, and its region may be limited to another class by now.

@@ -6,7 +6,12 @@ import {
   highlightPairCars,
   highlightWindowPresentation,
   NAMETAG_ENTER_PHASE_MS,
+  nameTagPlaybackCheckpointKey,
+  nameTagPlaybackNeedsFrame,
+  nameTagPlaybackVisual,
   normalizeNameTagPresentation,
+  shouldStartNameTagHide,
+  shownPresentation,
   tagMoment,
 } from "./nametag-presentation";
 
@@ -29,14 +34,14 @@ test("what the card shows comes back as it was stored", () => {
   const content = { cards: [{ driver: { carIdx: 4 } as Driver, position: 2 }] };
   const there = { content, elapsedMs: 1500, leavingMs: null };
   const leaving = { content, elapsedMs: NAMETAG_ENTER_PHASE_MS + 200, leavingMs: 200 };
-  expect([there, leaving, null].map((moment) => brief(captureNameTagPresentation(moment)))).toEqual([
+  expect([there, leaving, null].map((moment) => brief(shownPresentation(moment)))).toEqual([
     "showing 1500",
     "hiding 200",
     "hidden 0",
   ]);
-  expect(captureNameTagPresentation(null, 4)).toMatchObject({ carIdx: 4, phase: "hidden" });
+  expect(shownPresentation(null, 4)).toMatchObject({ carIdx: 4, phase: "hidden" });
   for (const moment of [there, leaving])
-    expect(tagMoment(content, captureNameTagPresentation(moment))).toEqual(moment);
+    expect(tagMoment(content, shownPresentation(moment))).toEqual(moment);
 });
 
 const pair = { cars: [3, 8], startTime: 200 };
@@ -57,4 +62,37 @@ test("an overtake has two different cars", () => {
   const lists = [[3, 8], [3, 3], [3], [3, "x"], [3, null], undefined];
   const pairs = lists.map((cars) => highlightPairCars({ cars } as ReplayedClip));
   expect(pairs).toEqual([[3, 8], null, null, null, null, null]);
+});
+
+test("a card is noted by when it came, and a replay from outside draws it from there", () => {
+  const notes: Parameters<typeof captureNameTagPresentation>[] = [
+    [{ carIdx: 4, phase: "showing", shownAt: 1000 }, 2500],
+    [{ carIdx: 4, phase: "hiding", hiddenAt: 1000 }, 1200],
+    [{ carIdx: 4, phase: "hiding", hiddenAt: 1000 }, 1400],
+    [{ carIdx: 4, phase: "entering" }, 1400],
+  ];
+  expect(notes.map((note) => brief(captureNameTagPresentation(...note)))).toEqual([
+    "showing 1500",
+    "hiding 200",
+    "hidden 0",
+    "hidden 0",
+  ]);
+
+  const LIVE = { paused: false, speed: 1 };
+  const showing = { carIdx: 4, phase: "showing", elapsedMs: 900 };
+  const visual = nameTagPlaybackVisual(showing, LIVE, 40);
+  expect(visual).toMatchObject({ elapsedMs: 940, showOffsetMs: 940, clockElapsedMs: 40 });
+  expect([LIVE, { paused: true, speed: 1 }].map((clock) => nameTagPlaybackNeedsFrame(visual, clock))).toEqual(
+    [true, false],
+  );
+  const late = nameTagPlaybackVisual(showing, { paused: false, speed: 2 }, 400);
+  expect([late?.elapsedMs, nameTagPlaybackNeedsFrame(late, LIVE)]).toEqual([1400, false]);
+  const hiding = { carIdx: 4, phase: "hiding", elapsedMs: 300 };
+  expect(nameTagPlaybackVisual(hiding, LIVE, 100)).toMatchObject({ phase: "hidden", elapsedMs: 0 });
+
+  expect(nameTagPlaybackCheckpointKey(showing, { sessionNum: 2, sessionTime: 50 })).toBe(
+    '[2,50,4,"showing",900]',
+  );
+  const hides = [["showing"], ["hiding", true], ["hidden"], ["hidden", true]] as [string, boolean?][];
+  expect(hides.map((now) => shouldStartNameTagHide(...now))).toEqual([true, false, false, true]);
 });

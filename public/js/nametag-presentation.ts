@@ -4,6 +4,7 @@
 import type { ReplayedClip } from "../../contract/feed";
 import type { Driver } from "./common/drivers";
 import type { Moment } from "./page/showing-run";
+import { boundedPlaybackElapsedMs, type MaybeClock, normalizePlaybackClock } from "./playback-clock";
 
 /** The camera must rest on a car this long: nobody reads a name in a quick cut. */
 export const NAMETAG_SETTLE_MS = 3000;
@@ -42,10 +43,7 @@ export function normalizeNameTagPresentation(value: unknown): NameTagPresentatio
 }
 
 /** `named`: who had the card last while the camera is still on him. A replay must not give him another one. */
-export function captureNameTagPresentation(
-  moment: Moment<TagContent> | null,
-  named = -1,
-): NameTagPresentation {
+export function shownPresentation(moment: Moment<TagContent> | null, named = -1): NameTagPresentation {
   if (!moment) return presentation(named, "hidden", 0);
   const { content, elapsedMs, leavingMs } = moment;
   const carIdx = content.cards[0]!.driver.carIdx;
@@ -112,6 +110,75 @@ export function highlightPairCars(clip: ReplayedClip | null | undefined): [numbe
   const cars = Array.isArray(clip?.cars) ? clip.cars.map((car) => numberOf(car, Number.NaN)) : [];
   const [one, other] = cars;
   return cars.length === 2 && cars.every(Number.isInteger) && one !== other ? [one!, other!] : null;
+}
+
+// ---- For whoever replays the card from outside
+
+/** Without news it runs on for so long. */
+export const NAMETAG_MAX_INTERPOLATION_MS = 500;
+/** By then nothing on a card moves any more. */
+export const NAMETAG_MAX_SHOW_SEEK_MS = 2000;
+
+/** How the card stands, from when it came or began to leave by the wall clock. */
+export function captureNameTagPresentation(
+  state: { carIdx?: number; phase?: unknown; shownAt?: number; hiddenAt?: number } = {},
+  now = Date.now(),
+): NameTagPresentation {
+  const phase = isPhase(state.phase) ? state.phase : "hidden";
+  const since = numberOf(phase === "showing" ? state.shownAt : state.hiddenAt, now);
+  return presentation(numberOf(state.carIdx, -1), phase, now - since);
+}
+
+/** The same for two frames that show the same. */
+export function nameTagPlaybackCheckpointKey(
+  stored: unknown,
+  { sessionNum, sessionTime }: { sessionNum?: number; sessionTime?: number } = {},
+): string | null {
+  const shown = normalizeNameTagPresentation(stored);
+  // What is no number is written as null.
+  return (
+    shown &&
+    JSON.stringify([sessionNum ?? null, sessionTime ?? null, shown.carIdx, shown.phase, shown.elapsedMs])
+  );
+}
+
+export interface NameTagVisual extends NameTagPresentation {
+  /** How far the replay has run since the frame. */
+  clockElapsedMs: number;
+  /** Where its entry or its exit stands. */
+  showOffsetMs?: number;
+  exitOffsetMs?: number;
+}
+
+export function nameTagPlaybackVisual(
+  stored: unknown,
+  clock: MaybeClock = {},
+  wallMs = 0,
+): NameTagVisual | null {
+  const frame = normalizeNameTagPresentation(stored);
+  if (!frame) return null;
+  const clockElapsedMs = boundedPlaybackElapsedMs(clock, wallMs, NAMETAG_MAX_INTERPOLATION_MS);
+  const shown = presentation(frame.carIdx, frame.phase, frame.elapsedMs + clockElapsedMs);
+  return {
+    ...shown,
+    clockElapsedMs,
+    ...(shown.phase === "showing" && { showOffsetMs: Math.min(NAMETAG_MAX_SHOW_SEEK_MS, shown.elapsedMs) }),
+    ...(shown.phase === "hiding" && { exitOffsetMs: shown.elapsedMs }),
+  };
+}
+
+const MOVES_FOR_MS = { showing: NAMETAG_ENTER_PHASE_MS, hiding: NAMETAG_EXIT_PHASE_MS, hidden: 0 };
+
+/** The next picture differs from this one. */
+export function nameTagPlaybackNeedsFrame(visual: NameTagVisual | null, clock: MaybeClock = {}): boolean {
+  if (!visual || normalizePlaybackClock(clock).paused) return false;
+  const { phase, elapsedMs, clockElapsedMs } = visual;
+  return clockElapsedMs < NAMETAG_MAX_INTERPOLATION_MS && elapsedMs < MOVES_FOR_MS[phase];
+}
+
+/** `isInPage`: a card that is over may still stand there. */
+export function shouldStartNameTagHide(phase: unknown, isInPage = false): boolean {
+  return phase === "hidden" ? isInPage : phase !== "hiding";
 }
 
 function presentation(carIdx: number, phase: NameTagPhase, elapsedMs: number): NameTagPresentation {

@@ -8,13 +8,12 @@ import { placeMotions } from "./page/card-motions";
 import { GRAPHIC_HEIGHT } from "./page/graphic";
 import { dim, leanOn, openGraphic } from "./page/graphic-page";
 import { createShowing, type Showing } from "./page/showing";
-import { createPitCard, PIT_CARD_ENTER_MS, PIT_CARD_EXIT_MS } from "./pitstop-presentation";
-
-interface StoredCards {
-  version: 1;
-  active: { slot: number; id: string; elapsedMs: number }[];
-  departures: { card: PitCard; elapsedMs: number }[];
-}
+import {
+  createPitCard,
+  PIT_CARD_ENTER_MS,
+  PIT_CARD_EXIT_MS,
+  type PitstopPresentationState,
+} from "./pitstop-presentation";
 
 /** Cards that stand in the replay too stay where they are. At a moment that the host never saw, no list comes. */
 const LIST_FOLLOWS_WITHIN_MS = 300;
@@ -53,7 +52,7 @@ function takeCards({ cards, playback = false, clock }: PitstopShow): void {
   if (playback === page.race.isLive) return;
   clearTimeout(clearing);
   const standing = cards.filter((card) => card !== null);
-  const stored = page.race.stored as StoredCards | undefined;
+  const stored = page.race.stored as PitstopPresentationState | undefined;
   const leaving = playback ? (stored?.departures ?? []) : [];
   for (const card of standing) {
     const showing = showings.get(card.id) ?? openCard(card);
@@ -123,7 +122,7 @@ function clearCards(): void {
   }
 }
 
-function storedCards(): StoredCards {
+function storedCards(): PitstopPresentationState {
   const moments = [...showings.values()].flatMap(({ moment }) => moment ?? []);
   return {
     version: 1,

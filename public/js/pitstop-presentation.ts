@@ -10,6 +10,12 @@ import { setDriverFlag } from "./driver-flag";
 import { driverAccentColor, readableDriverColor } from "./driver-format";
 import { motionBackgroundMarkup } from "./motion-background";
 import type { DrawnMoment } from "./page/showing";
+import {
+  advancePresentationMs,
+  DEFAULT_PRESENTATION_CAP_MS,
+  elapsedAt,
+  type MaybeClock,
+} from "./playback-clock";
 import { truncatedClock, truncatedFixed } from "./time-format";
 
 export const PIT_CARD_ENTER_MS = 700;
@@ -77,4 +83,56 @@ export function createPitCard() {
 
 function stopwatch(seconds: number): string {
   return seconds < 60 ? truncatedFixed(Math.max(0, seconds), 1) : truncatedClock(seconds, 1);
+}
+
+// ---- For whoever runs the cards from outside
+
+export { transitionState as pitStopAnimationState } from "./playback-clock";
+
+/** Of a card that comes or leaves. */
+export interface PitCardPhase {
+  elapsedMs: number;
+  /** When it was so far, by the page's own clock. */
+  anchorAt: number;
+  clock: MaybeClock;
+  /** Without news a replayed one runs on for a moment only. */
+  playback: boolean;
+}
+
+export function pitStopPhaseElapsed(phase: PitCardPhase | null | undefined, now = 0): number {
+  if (!phase) return 0;
+  const { anchorAt: atMs, playback, ...place } = phase;
+  return elapsedAt(
+    { ...place, atMs },
+    now,
+    playback ? DEFAULT_PRESENTATION_CAP_MS : Number.POSITIVE_INFINITY,
+  );
+}
+
+/** What the clock of a card in the lane shows so long after the host's last word. */
+export function pitStopTimerSeconds(
+  told: number,
+  sinceMs: number,
+  { playback = false, clock }: { playback?: boolean; clock?: MaybeClock } = {},
+): number {
+  const longestMs = playback ? DEFAULT_PRESENTATION_CAP_MS : LIVE_CLOCK_RUNS_ON_MS;
+  return advancePresentationMs(Math.max(0, told) * 1000, sinceMs, clock, longestMs) / 1000;
+}
+
+/** What the page notes of its cards for replays. */
+export interface PitstopPresentationState {
+  version: 1;
+  active: { slot: number; id: string; elapsedMs: number }[];
+  departures: { card: PitCard; elapsedMs: number }[];
+}
+
+/** Those that stand by their place, and those that leave by their id. */
+export function indexPitStopPresentation(state: Partial<PitstopPresentationState> | null | undefined) {
+  const { active = [], departures = [] } = state ?? {};
+  return {
+    active: new Map(active.filter(({ slot }) => Number.isFinite(slot)).map((card) => [card.slot, card])),
+    departures: new Map(
+      departures.flatMap((one) => (one.card?.id == null ? [] : [[String(one.card.id), one]])),
+    ),
+  };
 }
