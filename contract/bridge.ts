@@ -283,9 +283,9 @@ export interface BridgeOperations {
   highlightsCancelScan(): HostAnswer;
   /** For scripts: the moments from which reels are cut. */
   highlightsGetEvents(): HostAnswer;
-  /** For scripts. Every race is recorded by itself, from its green flag on, so the second one is refused. */
-  highlightsStartRecording(): HostAnswer;
+  /** For scripts: what happens in between comes into no reel. Every race is recorded by itself, from its green flag on. */
   highlightsStopRecording(): HostAnswer;
+  highlightsStartRecording(): HostAnswer;
   highlightsGenerate(mode: HighlightMode): HostAnswer;
   highlightsGetClips(): HostAnswer<ClipList & { mode: HighlightMode }>;
   highlightsToggleClip(clipId: string, included: boolean): HostAnswer<ClipList>;

@@ -87,6 +87,25 @@ test("what the operator has changed survives as the race goes on, also behind an
   expect(chosen).toMatchObject({ cameraGroup: "Chopper", cameraGroupNum: 8, cameraCuts: [] });
 });
 
+test("what happens while nothing is recorded comes into no reel, and the next race is recorded again", () => {
+  const pass = (at: number) => {
+    race.all = [...race.all, moment("OVERTAKE", at)];
+    frameOf(1);
+  };
+  highlights.record(false);
+  pass(500);
+  highlights.record(true);
+  pass(700);
+  highlights.cut("extended");
+  expect(included()).toEqual([100, 300, 700]);
+  expect(highlights.status()).toMatchObject({ eventCount: 3 });
+
+  highlights.record(false);
+  race.add([moment("START", 95)], { eventId: 2, sessionNum: 2 });
+  frameOf(2);
+  expect(highlights.moments).toHaveLength(1);
+});
+
 test("the reel on hand is as long as the operator says from now on", () => {
   highlights.cut("extended");
   const { list } = highlights;
