@@ -228,7 +228,7 @@ export interface BridgeOperations {
   enterStreamlabsDragMode(): HostAnswer;
   finishStreamlabsDragMode(): HostAnswer;
 
-  /** For scripts, and refused: the server runs for as long as the host does. */
+  /** For scripts. It runs for as long as the host does, so another port and the second one are refused. */
   startServer(port?: number): HostAnswer;
   stopServer(): HostAnswer;
   getServerPort(): number;
