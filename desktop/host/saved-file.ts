@@ -3,6 +3,7 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, open, readdir, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { wallClockMs } from "../../public/js/common/wall-clock";
 
 /** A full disk may have room again, and a drive be plugged in. */
 export const TRY_AGAIN_MS = 5000;
@@ -117,5 +118,5 @@ export function renameWhenFree(from: string, to: string, move = rename): Promise
 
 /** Where a damaged file is kept, so that nothing overwrites it. */
 export function asideOf(path: string): string {
-  return path.replace(/\.json$/, `.damaged-${Date.now()}.json`);
+  return path.replace(/\.json$/, `.damaged-${wallClockMs()}.json`);
 }

@@ -1,5 +1,6 @@
 // What the corner graphic shows, as one small record that can be noted, shown again and moved on in time. A label always
 // closes before the next one opens.
+import { wallClockMs } from "./common/wall-clock";
 import { boundedPlaybackElapsedMs, type MaybeClock } from "./playback-clock";
 
 export const CORNER_ENTER_PHASE_MS = 450;
@@ -58,7 +59,7 @@ export function normalizeCornerPresentation(value: unknown): CornerPresentation 
 
 export function captureCornerPresentation(
   state: Partial<CornerState> = {},
-  nowMs = performance.now(),
+  nowMs = wallClockMs(),
 ): CornerPresentation | null {
   const { phase = "hidden", currentLabel, targetLabel, transitionStartedAt, transitionDurationMs } = state;
   const isMoving = phase === "entering" || phase === "exiting";

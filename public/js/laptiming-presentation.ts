@@ -2,6 +2,7 @@
 // presentation time, which stands still and jumps with a replay. To another page they travel as the time since them, or until then:
 // each has a clock of its own.
 
+import { wallClockMs } from "./common/wall-clock";
 import type { CarTimingState } from "./laptiming/timing";
 import { DEFAULT_PRESENTATION_CAP_MS, elapsedAt, type RunningTime } from "./playback-clock";
 
@@ -103,7 +104,7 @@ export type StoredDeparture = Omit<CardDeparture, "startedAt" | "until"> & {
 
 export function captureTimedCarStates(
   states: ReadonlyMap<number, CarTimingState>,
-  now = Date.now(),
+  now = wallClockMs(),
 ): ByCar<StoredCarState> {
   return [...states].map(([carIdx, { phaseTs, _officialDeadline, ...state }]) => [
     carIdx,
@@ -117,7 +118,7 @@ export function captureTimedCarStates(
 
 export function restoreTimedCarStates(
   stored: ByCar<StoredCarState>,
-  now = Date.now(),
+  now = wallClockMs(),
 ): ByCar<CarTimingState> {
   return stored.map(([carIdx, { phaseElapsedMs, officialRemainingMs, ...state }]) => [
     carIdx,
@@ -131,7 +132,7 @@ export function restoreTimedCarStates(
 
 export function captureDepartingCards(
   departures: ReadonlyMap<number, CardDeparture>,
-  now = Date.now(),
+  now = wallClockMs(),
 ): ByCar<StoredDeparture> {
   return [...departures].map(([carIdx, { startedAt, until, ...departure }]) => [
     carIdx,
@@ -141,7 +142,7 @@ export function captureDepartingCards(
 
 export function restoreDepartingCards(
   stored: ByCar<StoredDeparture>,
-  now = Date.now(),
+  now = wallClockMs(),
 ): ByCar<CardDeparture> {
   return stored.map(([carIdx, { elapsedMs, remainingMs, ...departure }]) => [
     carIdx,

@@ -3,6 +3,7 @@
 
 import type { ReplayedClip } from "../../contract/feed";
 import type { Driver } from "./common/drivers";
+import { wallClockMs } from "./common/wall-clock";
 import type { Moment } from "./page/showing-run";
 import { boundedPlaybackElapsedMs, type MaybeClock, normalizePlaybackClock } from "./playback-clock";
 
@@ -122,7 +123,7 @@ export const NAMETAG_MAX_SHOW_SEEK_MS = 2000;
 /** How the card stands, from when it came or began to leave by the wall clock. */
 export function captureNameTagPresentation(
   state: { carIdx?: number; phase?: unknown; shownAt?: number; hiddenAt?: number } = {},
-  now = Date.now(),
+  now = wallClockMs(),
 ): NameTagPresentation {
   const phase = isPhase(state.phase) ? state.phase : "hidden";
   const since = numberOf(phase === "showing" ? state.shownAt : state.hiddenAt, now);

@@ -2,6 +2,7 @@
 
 import type { HostMessages } from "../../contract/feed";
 import type { RegionClientName } from "../../contract/regions";
+import { wallClockMs } from "./common/wall-clock";
 import type { DrawnMoment } from "./page/showing";
 import { openTimedCard } from "./page/timed-card";
 import { createStandingsScreen, type StandingsView } from "./standings-screen";
@@ -62,7 +63,12 @@ export function openStandingsPage<Kind extends TableKind>(
   const { preview, state } = CONSOLE_NAMES[show];
   Object.assign(window, {
     [preview](given: Partial<Content> & { paused?: boolean }) {
-      const defaults = { active: true, eventId: `preview-${Date.now()}`, durationMs: 40_000, elapsedMs: 0 };
+      const defaults = {
+        active: true,
+        eventId: `preview-${wallClockMs()}`,
+        durationMs: 40_000,
+        elapsedMs: 0,
+      };
       const { paused, ...rest } = given;
       const content = { ...defaults, ...rest } as unknown as Content;
       const { durationMs, elapsedMs } = content;

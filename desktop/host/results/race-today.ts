@@ -2,6 +2,7 @@
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { numberIn } from "../../../public/js/common/session-document";
+import { today } from "../../../public/js/common/wall-clock";
 import { eveningOf, nextRound } from "./rounds";
 import { findRace, type Season, type SeasonRace } from "./season";
 import { eventOf, isSeries } from "./season-books";
@@ -19,7 +20,7 @@ export function raceToday(
     round: isSeries(session) ? (numberIn(weekend.RaceWeek) || 0) + 1 : 0,
     track: String(weekend.TrackDisplayShortName || weekend.TrackDisplayName || ""),
     country: String(weekend.TrackCountryName ?? ""),
-    date: eveningOf(new Date()),
+    date: eveningOf(today()),
     classes: [],
   };
   if (!season) return race;

@@ -4,6 +4,7 @@ import type { Configuration } from "../../../contract/configuration";
 import type { LivePositions } from "../../../contract/positions";
 import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import { today } from "../../../public/js/common/wall-clock";
 import type { Content } from "../regions/regions";
 import type { Provider, Schedule } from "../regions/schedule";
 import { SHOWINGS } from "../regions/showings";
@@ -103,7 +104,7 @@ export function provideSeasonGraphics(parts: SeasonGraphicsParts): void {
 
   function ceremonyOf(carClassId: number | undefined, byHand: boolean): Content {
     const moment = momentOf(carClassId);
-    const content = podiumCeremony(moment, { byHand, today: new Date() });
+    const content = podiumCeremony(moment, { byHand, today: today() });
     if (!isReady(content)) return content;
     const { seriesName, logo: seriesLogo } = seriesHeadline(moment, dataFolder);
     return { ready: { ...content.ready, seriesName, seriesLogo } };

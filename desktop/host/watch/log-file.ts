@@ -2,6 +2,7 @@
 
 import { appendFileSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { dirname } from "node:path";
+import { today } from "../../../public/js/common/wall-clock";
 
 const LIMIT_BYTES = 2 ** 20;
 /** No line takes more of that, whatever somebody's error has to say. */
@@ -23,7 +24,7 @@ export function openLogFile(path: string, limitBytes = LIMIT_BYTES): (line: stri
   }
 
   return (line) => {
-    const entry = `${new Date().toISOString()} ${line.slice(0, LONGEST_LINE * limitBytes)}\n`;
+    const entry = `${today().toISOString()} ${line.slice(0, LONGEST_LINE * limitBytes)}\n`;
     try {
       mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
       if (bytes + entry.length > limitBytes) makeRoom();

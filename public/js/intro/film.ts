@@ -2,6 +2,7 @@
 // is decided in `intro-app.ts`.
 
 import type { IntroShow } from "../../../contract/feed";
+import { wallClockMs } from "../common/wall-clock";
 import type { GraphicPage } from "../page/graphic-page";
 import { hurry } from "../scene/slices";
 import { elapsedOf, FilmClock } from "./film-clock";
@@ -121,7 +122,7 @@ export function createFilm({ stage, keeper, session, music: musicNow, send, onEn
     if (asked.ready) clock.start();
     const beginsByItself = source === "preview" && !asked.preload && !asked.ready;
     return {
-      eventId: cleanText(asked.eventId || asked.startedAt, `intro-${Date.now()}`),
+      eventId: cleanText(asked.eventId || asked.startedAt, `intro-${wallClockMs()}`),
       source,
       clock,
       askedAt: performance.now(),

@@ -3,6 +3,7 @@
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { listIn, numberIn } from "../common/session-document";
+import { today } from "../common/wall-clock";
 import { splitTitleByMeasure } from "./title-layout";
 import { type AvailableTyre, availableTyres } from "./tyre-model";
 
@@ -98,7 +99,7 @@ export function buildIntroSessionModel(
     leagueId,
     seriesName: textIn(weekend["SeriesName"]),
     seriesLogo: logoAddress(leagueId, seriesId, textIn(weekend["LeagueName"])),
-    year: Number(year) || new Date().getFullYear(),
+    year: Number(year) || today().getFullYear(),
     trackId: Math.round(numberIn(weekend["TrackID"]) || 0),
     trackName: normalizeTrackDisplayName(weekend["TrackDisplayName"]),
     trackShortName:

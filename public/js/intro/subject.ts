@@ -1,5 +1,6 @@
 // What the film is about: the session that its page follows, and the light there.
 
+import { today } from "../common/wall-clock";
 import type { Race } from "../page/race-source";
 import { buildIntroSessionModel, type IntroSessionModel } from "./session-model";
 import { overcastOf, type Sky } from "./tyre-place";
@@ -7,7 +8,7 @@ import { overcastOf, type Sky } from "./tyre-place";
 export function sessionOf({ sessionInfo, positions, frame }: Race): IntroSessionModel {
   const { mode, sessionTimeTotal } = positions?.meta ?? {};
   return buildIntroSessionModel(sessionInfo ?? undefined, {
-    year: new Date().getFullYear(),
+    year: today().getFullYear(),
     sessionMode: mode,
     sessionNum: frame.SessionNum ?? positions?.meta.sessionNum,
     sessionTimeTotal: sessionTimeTotal || frame.SessionTimeTotal,

@@ -1,6 +1,7 @@
 // Cards from a page's console: whoever judges the look, or looks for a fault, calls one up and reads what shows.
 
 import type { TimedShow } from "../../../contract/feed";
+import { wallClockMs } from "../common/wall-clock";
 import type { Showing } from "./showing";
 import { storedCard, type TimedCard } from "./timed-card";
 
@@ -10,7 +11,7 @@ export function callUpCard<Content extends TimedShow>(
   leaveMs: number,
   given: Omit<Content, "active" | "eventId" | "elapsedMs"> & Partial<Content>,
 ): void {
-  const content = { active: true, eventId: `preview-${Date.now()}`, elapsedMs: 0, ...given } as Content;
+  const content = { active: true, eventId: `preview-${wallClockMs()}`, elapsedMs: 0, ...given } as Content;
   const { durationMs, elapsedMs } = content;
   showing.show(content, { forMs: durationMs - leaveMs, elapsedMs, byHand: true });
 }
