@@ -21,8 +21,24 @@ import { eventOf, type SeasonBooks } from "./season-books";
 
 type Moment = Pick<SeasonMoment, "session" | "season">;
 
+interface Decided {
+  season: Season | undefined;
+  races: Map<number, readonly Result[]>;
+}
+
+/** By document. While a ceremony gets ready, the regions ask at each of their steps. */
+const decidedIn = new WeakMap<SessionInfoRecord, Decided>();
+
 /** Of all classes, in the order of their places. Whoever is disqualified comes last. */
-export function decidedResults(moment: Moment, sessionNum: number): Result[] {
+export function decidedResults({ session, season }: Moment, sessionNum: number): readonly Result[] {
+  const before = decidedIn.get(session);
+  const { races } = before && before.season === season ? before : { races: new Map() };
+  const results = races.get(sessionNum) ?? decideResults({ session, season }, sessionNum);
+  decidedIn.set(session, { season, races: races.set(sessionNum, results) });
+  return results;
+}
+
+function decideResults(moment: Moment, sessionNum: number): Result[] {
   const reported = resultsOf(moment.session, sessionNum);
   const decisions = new Map(
     classesOfRace(moment, sessionNum).flatMap(({ drivers }) =>

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { teamName } from "../../../public/js/driver-format";
+import { decidedResults } from "./decided-race";
 import { isHeat, officialClasses } from "./race-result";
+import type { Season } from "./season";
 
 const NAMES = ["Ann", "Bo", "Cy", "Di"];
 type Row = [carIdx: number, bestLapS: number, laps: number, reasonOut?: string];
@@ -90,4 +92,21 @@ test("a space that somebody has pasted into his name makes no team of him", () =
 
 test("a heat only sets the grid", () => {
   expect([0, 1, 2].map((sessionNum) => isHeat(eventWith([]), sessionNum))).toEqual([false, false, true]);
+});
+
+test("a result is worked out once, until there is another document or season", () => {
+  const session = eventWith([
+    [0, 90, 10],
+    [1, 92, 10],
+  ]);
+  const season: Season = { name: "", races: [] };
+  const [first, again, other, corrected] = [
+    { session, season },
+    { session, season },
+    { session, season: { ...season } },
+    { session: { ...session }, season },
+  ].map((moment) => decidedResults(moment, 1));
+  expect(again).toBe(first);
+  expect([other, corrected]).toEqual([first, first]);
+  expect(new Set([first, other, corrected]).size).toBe(3);
 });
