@@ -40,7 +40,7 @@ export function createEventMemory(): EventMemory {
       running.last = sessionTime;
       if (live.positions.length > 0) camera = entrantsOf(record).get(camCarIdx) ?? camera;
       tyres.follow(live);
-      if (!preStart) crews.follow(sessionNum, record);
+      crews.follow(live, record);
     },
     get camera() {
       return camera;
