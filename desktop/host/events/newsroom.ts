@@ -42,10 +42,13 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
   const newsNow = () => CARD_REGIONS.flatMap((region) => newsOfMoment(region, parts));
 
   /** The pace car has come out, or the operator has switched off meanwhile what it tells, or limited its region to another class. */
-  function isUnwanted({ item, byHand, isLeaving, content }: Showing): boolean {
+  function isUnwanted({ item, byHand, isLeaving, content, turn }: Showing): boolean {
     const kind = CARDS.find((one) => one === item);
     if (!kind || byHand || isLeaving) return false;
-    if (isCalledOff(kind, viewOf(regionOf(kind)).live.meta)) return true;
+    const { meta } = viewOf(regionOf(kind)).live;
+    // Who has won can be read to the end, though the next session is loaded meanwhile.
+    if (turn && turn.sessionNum !== meta.sessionNum) return false;
+    if (isCalledOff(kind, meta)) return true;
     // Whoever steps through the rivals makes comparisons that are in no log.
     if (kind === "last4laps") return false;
     const news = newsOfRegion(regionOf(kind), parts).findLast(
