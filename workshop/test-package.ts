@@ -85,7 +85,6 @@ async function testUnzipped(wine: Wine, browser: Browser): Promise<void> {
   await rows.nth(10).waitFor();
   assert.ok((await rows.first().innerText()).trim());
   await tower.screenshot({ path: join("shots", "package.png") });
-  await tower.close();
   await panel.locator("[data-language-select]").selectOption("es");
   await panel.getByText("Cerrar Tarvel").waitFor();
 
@@ -102,6 +101,12 @@ async function testUnzipped(wine: Wine, browser: Browser): Promise<void> {
   const demonstration = await openPanel(wine, browser, join(unzipped, DEMONSTRATION));
   await demonstration.getByText("Carrera simulada").waitFor();
   await demonstration.getByText("v99.0.0").waitFor();
+  // The source has been open all evening.
+  await rows.nth(10).waitFor();
+  await tower.close();
+  const log = readFileSync(join(wine.dataFolder, "tarvel.log"), "utf8");
+  assert.match(log, /Version 99\.0\.0 takes over/);
+  assert.doesNotMatch(log, /starts again/);
   await quit(wine, demonstration);
 }
 
