@@ -17,6 +17,7 @@ import {
 } from "./steering";
 import type { TrackModel } from "./track";
 
+export { clamp, smoothstep } from "../scene/numbers";
 export { CLR, spotterCall } from "./sides";
 
 /** By steering and spotter, by the racing line alone, or everybody in the middle. */

@@ -35,6 +35,14 @@ import type { TrackModel } from "./track";
 import type { Venue } from "./venue";
 import { buildWoods } from "./woods";
 
+// Whoever builds a venue from outside looks for its tools here. In this house each is taken from the module that it stands in.
+export { rng } from "../scene/numbers";
+export { canvasTexture, grain } from "../scene/paint";
+export { occupancy, proximity } from "./clearance";
+export { despeckle, flat, layerShapes } from "./ground";
+export { ribbon, strip } from "./surface";
+export { faceUp, upNormals } from "./venue";
+
 const LAYERS = ["background", "inactive", "pitroad", "turns", "active"] as const;
 export type VenueLayers = Record<(typeof LAYERS)[number], string>;
 
