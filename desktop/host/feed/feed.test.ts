@@ -86,6 +86,26 @@ describe("a page that is behind", () => {
     expect(page.data("LivePositions")).toEqual([positions(3)]);
   });
 
+  test("hears at once of all that no next moment replaces", () => {
+    const page = open("nametag");
+    feed.keep("SessionInfo", () => ({}));
+    feed.keep("NametagConfig", () => ({ visible: false }));
+    vi.advanceTimersByTime(11_000);
+    page.forget();
+    feed.send("HighlightSnapshot", () => ({ _playbackClock: { paused: false, speed: 1 } }));
+    feed.refresh("NametagConfig");
+    feed.send("NametagRequest", () => ({ durationMs: 0 }));
+    feed.send("HighlightSnapshotEnd", () => ({}));
+    feed.startSession();
+    expect(page.forget().map(({ event }) => event)).toEqual([
+      "NametagConfig",
+      "NametagRequest",
+      "HighlightSnapshotEnd",
+      "SessionRestart",
+      "SessionInfo",
+    ]);
+  });
+
   test("holds up whoever waits until its picture is right, but not for ever", async () => {
     const pages = [open("tower"), open("nametag")];
     const told = vi.fn();
