@@ -221,7 +221,7 @@ function openPage(port: number, client: string, target: Target, mark = FRAME_MAR
         state: { rows: positions },
       });
     }
-    if (data.length < 40 && data.includes('"Ping"')) send({ event: "Pong", data: { ts: 0, client } });
+    if (data.length < 100 && data.includes('"Ping"')) send({ event: "Pong", data: { ts: 0, client } });
   });
   return heard;
 }

@@ -127,7 +127,6 @@ export function createFeed({ classOf, scripts, log }: FeedParts): Feed {
   }
 
   function hear(reader: Reader, data: RawData, isBinary: boolean): void {
-    reader.line.noteSignOfLife();
     const message = isBinary ? undefined : readPageMessage(data.toString());
     if (!message) {
       complainOnce(reader, "it is no message of the feed");
