@@ -34,6 +34,9 @@ import { benchTrackMap } from "./bench/trackmap";
 import { benchTrackMap3d } from "./bench/trackmap3d";
 import { bundleScript } from "./bundle.mjs";
 
+/** Until all pages are there. */
+const CONNECTED_MS = 2000;
+
 interface Heard {
   atMs: number;
   bytes: number;
@@ -91,7 +94,7 @@ async function measureLive(): Promise<Figure[]> {
 
   const bare = await startChild("bare");
   const barePages = openPages(bare.port);
-  await pause(WARM_UP_MS);
+  await pause(CONNECTED_MS);
   const beginMs = Math.min(...heard.flat().map(({ atMs }) => atMs));
   const sendings = heard.map((messages) =>
     messages.map(({ atMs, bytes }) => ({ atMs: atMs - beginMs, bytes })),

@@ -4,8 +4,8 @@
 export const CARS = 63;
 export const RACE = 2;
 
-/** In its first seconds a host is slower than in all the hours after them, since its code has only just been read. */
-export const WARM_UP_MS = 14_000;
+/** In its first minute a host is slower than in all the hours after it, since its engine still compiles. */
+export const WARM_UP_MS = 60_000;
 export const MEASURED_MS = 30_000;
 
 /** The frames carry the time at which they were given in a field that no page of this bench needs. */
