@@ -63,6 +63,7 @@ async function openHost(folder: string) {
     send() {},
   };
   const lines: string[] = [];
+  let league = 77;
   const host = await startHost({
     port: 0,
     simulator,
@@ -84,12 +85,19 @@ async function openHost(folder: string) {
   return {
     lines,
     stop,
+    /** Joins an event of another league. */
+    visit(other: number) {
+      league = other;
+    },
     frame(time: number, replay: Partial<Telemetry> = {}) {
       const { telemetry, sessionText } = weekendMoment(RACE, time, CARS);
-      const league = sessionText.replace("LeagueID: 0", "LeagueID: 77").replace("SeasonID: 0", "SeasonID: 5");
-      const frame = { telemetry: { ...telemetry, ...replay } };
-      listeners!.onFrame(league === told ? frame : { ...frame, sessionText: league });
-      told = league;
+      const text = sessionText
+        .replace("LeagueID: 0", `LeagueID: ${league}`)
+        .replace("SeasonID: 0", "SeasonID: 5")
+        .replace(/SubSessionID: \d+/, `SubSessionID: ${1000 * league}`);
+      const frame = { telemetry: { ...telemetry, SessionUniqueID: league, ...replay } };
+      listeners!.onFrame(text === told ? frame : { ...frame, sessionText: text });
+      told = text;
     },
     order: () => tower.last("LivePositions") as LivePositions | undefined,
     replayed: () => tower.last("HighlightSnapshot") as Telemetry | undefined,
@@ -184,7 +192,7 @@ async function raceOn(seed: number): Promise<void> {
 
   /** Whatever was seen by now is on disk after two savings: the first may have begun before. */
   async function waitForSavings(time: number): Promise<void> {
-    const size = () => statSync(join(disk.folder, "races", "81000.race2"), { throwIfNoEntry: false })?.size;
+    const size = () => statSync(join(disk.folder, "races", "77000.race2"), { throwIfNoEntry: false })?.size;
     for (let saving = 0; saving < 2; saving++) {
       const before = size();
       await expect.poll(size, { timeout: 20_000 }).not.toBe(before);
@@ -271,6 +279,28 @@ async function raceOn(seed: number): Promise<void> {
     throw error;
   }
 }
+
+test("whoever joins an event of another league sees its cars, also while the disk doesn't answer", async () => {
+  Object.assign(disk, { folder: newFolder(), random: () => 0, trouble: undefined });
+  const host = await openHost(disk.folder);
+  await showCars(host, FROM_S);
+  await expect
+    .poll(() => existsSync(join(disk.folder, "races", "77000.race2")), { timeout: 20_000 })
+    .toBe(true);
+  waited.splice(0);
+  disk.trouble = "hung";
+  host.visit(78);
+  const isOnAir = () => {
+    host.frame(FROM_S + 100);
+    return host.order()?.meta.sessionTime;
+  };
+  await expect.poll(isOnAir).toBe(FROM_S + 100);
+  expect(waited).toEqual([]);
+  disk.trouble = undefined;
+  await expect
+    .poll(() => existsSync(join(disk.folder, "seasons", "league-78-5.json")), { timeout: 20_000 })
+    .toBe(true);
+});
 
 // Always the same stories, so that a verdict is about the change. Another SEED, or more RUNS, search further.
 const { SEED = 1, RUNS = 2 } = process.env;

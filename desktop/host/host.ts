@@ -384,6 +384,7 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
 
   // The race: its session, its order, and what happens in it.
   const session = createLiveSession(log, (record) => completeWeekend(record, books.seasonOf));
+  books.onRead(session.completeAnew);
   const timing = createTiming(createDecidedOrders(seasonOf));
   const ownClass = createOwnClass();
   const tracks = createTracks({ programFolder, dataFolder, log });

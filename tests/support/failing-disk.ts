@@ -5,7 +5,8 @@ import type promises from "node:fs/promises";
 import type { FileHandle } from "node:fs/promises";
 
 export const TROUBLES = ["full", "readOnly", "held", "unplugged", "slow"] as const;
-export type Trouble = (typeof TROUBLES)[number];
+/** One that hangs answers nobody until that is over. */
+export type Trouble = (typeof TROUBLES)[number] | "hung";
 
 interface Disk {
   folder: string;
@@ -26,6 +27,11 @@ function failure(code: string): Error {
   return Object.assign(new Error(`${code}: as a disk says it`), { code });
 }
 
+async function answer(): Promise<void> {
+  if (disk.trouble === "slow") await new Promise((resolve) => setTimeout(resolve, disk.random() * SLOW_MS));
+  while (disk.trouble === "hung") await new Promise((resolve) => setTimeout(resolve, SLOW_MS));
+}
+
 function isOnDisk(path: unknown): boolean {
   return typeof path === "string" && path.startsWith(disk.folder);
 }
@@ -38,7 +44,7 @@ export function failingPromises(real: typeof promises): typeof promises {
     );
 
   async function check(name: string, [path, how]: unknown[]): Promise<void> {
-    if (disk.trouble === "slow") await new Promise((resolve) => setTimeout(resolve, disk.random() * SLOW_MS));
+    await answer();
     if (disk.trouble === "unplugged") throw failure("EIO");
     // Another program looks into one file or another.
     if (disk.trouble === "held" && ["open", "readFile", "rename", "rm"].includes(name)) {
@@ -74,7 +80,7 @@ function failingHandle(handle: FileHandle): FileHandle {
   const { pluggedIn } = disk;
   async function check(name: string): Promise<void> {
     if (name === "close") return;
-    if (disk.trouble === "slow") await new Promise((resolve) => setTimeout(resolve, disk.random() * SLOW_MS));
+    await answer();
     if (disk.trouble === "unplugged" || disk.pluggedIn !== pluggedIn) throw failure("EIO");
     const isWrite = ["write", "writeFile", "truncate"].includes(name);
     if (isWrite && disk.trouble === "readOnly") throw failure("EROFS");
@@ -96,11 +102,11 @@ function failingHandle(handle: FileHandle): FileHandle {
 export const waited: string[] = [];
 
 export function failingSync(real: typeof fs): typeof fs {
-  const failing = (["readFileSync", "statSync"] as const).map((name) => [
+  const failing = (["existsSync", "readFileSync", "statSync"] as const).map((name) => [
     name,
     (...given: unknown[]) => {
       if (isOnDisk(given[0])) {
-        if (disk.trouble === "slow") waited.push(`${name} ${given[0]}`);
+        if (disk.trouble === "slow" || disk.trouble === "hung") waited.push(`${name} ${given[0]}`);
         if (disk.trouble === "unplugged") throw failure("EIO");
         if (disk.trouble === "held" && disk.random() < 0.7) throw failure("EBUSY");
       }

@@ -17,10 +17,12 @@ import { completeWeekend } from "../../desktop/host/results/weekend";
 import { createTiming } from "../../desktop/host/timing/timing";
 import { tellSession } from "./known-session";
 
-type LeagueHost = ReturnType<typeof openLeagueHost>;
+const LEAGUE = { LeagueID: 9, SeasonID: 3 };
 
-/** With its files in this folder. */
-export function openLeagueHost(folder: string) {
+type LeagueHost = Awaited<ReturnType<typeof openLeagueHost>>;
+
+/** With its files in this folder, which it has read. */
+export async function openLeagueHost(folder: string) {
   const config = inOrder(readConfiguration({ livepoints: { scope: "allDivisions" } }));
   const providers = new Map<string, Provider>();
   const schedule = {
@@ -45,6 +47,8 @@ export function openLeagueHost(folder: string) {
     classOf: () => undefined,
   });
   const completed = new Map<SessionInfoRecord, SessionInfoRecord>();
+  books.seasonOf({ WeekendInfo: { ...LEAGUE, SubSessionID: 1 } });
+  await books.close();
   return {
     books,
     /** Car indexes, the winner's first. */
@@ -118,7 +122,9 @@ export function driveRace(host: LeagueHost, race: LeagueRace, until = Number.POS
       ...told,
       WeekendInfo: {
         ...told.WeekendInfo,
-        ...{ LeagueID: 9, SeasonID: 3, SubSessionID: event, SimMode },
+        ...LEAGUE,
+        SubSessionID: event,
+        SimMode,
         TrackDisplayShortName: track,
       },
       SessionInfo: { Sessions: [...before[isLater ? 1 : 0], own] },

@@ -65,7 +65,7 @@ test.each(Array.from({ length: 8 }, (_, at) => at + 1))("season %i", async (seed
 
   const given: { name: string; points: number }[] = [];
   let results: Result[] = [];
-  let host = openLeagueHost(folder);
+  let host = await openLeagueHost(folder);
   let event = 0;
 
   const counting = () => results.filter(({ isVoid }) => !isVoid);
@@ -177,7 +177,7 @@ test.each(Array.from({ length: 8 }, (_, at) => at + 1))("season %i", async (seed
       }[kind];
       if (what) await editSeason(folder, (season) => void season.corrections!.push({ ...about, ...what }));
     }
-    if (random() < 0.3) host = openLeagueHost(folder);
+    if (random() < 0.3) host = await openLeagueHost(folder);
     vi.advanceTimersByTime(1001);
     driven.again(host);
     await host.books.close();

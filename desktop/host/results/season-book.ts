@@ -2,7 +2,6 @@
 // just been driven is added to his text. Until it is there, it waits in a file beside it. Two more files have what the simulator last
 // said of the newest event, and what the operator made of that: `race-reports.ts` tells them apart.
 
-import { existsSync, readFileSync } from "node:fs";
 import { access, readFile, rm, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { PanelText } from "../../../contract/panel-text";
@@ -15,23 +14,29 @@ import { lostClass, missingRace, notOpened, problemIn } from "./season-problems"
 import { decodeWritten, WrittenFault } from "./written-json";
 
 export interface SeasonBook {
-  /** Nothing while its file has never been readable: any table would be false. */
+  /** Nothing until its file has been read: any table would be false. */
   season(): Season | undefined;
   /** A race without a round gets the next one. */
   enter(race: SeasonRace): void;
+  /** From now on there is a file, so that the operator can write into it before the first race. */
+  createFile(): void;
   /** What the operator has to mend in the file while this event is loaded. */
   problemFor(event: number, entrants: ReadonlyMap<number, Entrant>): PanelText | null;
   /** Writes what is not on disk yet, and rejects when it can't. */
   close(): Promise<void>;
 }
 
+export interface SeasonBookParts {
+  best: Season["best"];
+  /** What the file says has changed, or is known at last. */
+  onRead(): void;
+  log(line: string): void;
+}
+
 /** How often the file is looked at. */
 const LOOK_MS = 1000;
 
-export function openSeasonBook(
-  path: string,
-  { best, log }: { best: Season["best"]; log(line: string): void },
-): SeasonBook {
+export function openSeasonBook(path: string, { best, onRead, log }: SeasonBookParts): SeasonBook {
   const waitingPath = path.replace(/\.json$/, ".waiting.json");
   const reportedPath = join(dirname(path), "reported", basename(path));
   const decidedPath = reportedPath.replace(/\.json$/, ".decided.json");
@@ -43,6 +48,8 @@ export function openSeasonBook(
   let version = "";
   let lookedAt = Number.NEGATIVE_INFINITY;
   let isLooking = false;
+  /** The file, also before there is anything to write into it. */
+  let isWanted = false;
   /** Driven, and not in the file yet. */
   let waiting: readonly SeasonRace[] = [];
   let reports: RaceReports = { reported: [], decided: [], left: undefined };
@@ -54,14 +61,12 @@ export function openSeasonBook(
     problem: null,
   };
 
+  /** No frame waits for the disk. */
   function lookAtFile(): void {
     if (performance.now() - lookedAt < LOOK_MS) return;
-    const isFirst = lookedAt === Number.NEGATIVE_INFINITY;
     lookedAt = performance.now();
-    // Tables have their season from the first frame on. After that no frame waits for the disk.
-    if (isFirst) readAtOnce();
-    else if (!isLooking) lookSoon();
-    const isUnsaved = waiting.length > 0 || failure || !reports.left;
+    if (!isLooking) lookSoon();
+    const isUnsaved = waiting.length > 0 || failure;
     if (isUnsaved && performance.now() - triedAt > TRY_AGAIN_MS) saveSoon();
   }
 
@@ -72,25 +77,19 @@ export function openSeasonBook(
       const isChanged = await readAnew();
       await noteDecisions();
       isLooking = false;
-      if (isChanged && waiting.length > 0) saveSoon();
+      if (isMissing() || (isChanged && waiting.length > 0)) await write();
     });
   }
 
-  function readAtOnce(): void {
-    try {
-      takeLeft(readText(reportedPath), readText(waitingPath), readText(decidedPath));
-      // The operator finds it, and can write into it before the first race.
-      if (!existsSync(path)) saveSoon();
-      take(readText(path));
-    } catch (error) {
-      setProblem(notOpened(path, error as Error));
-    }
-  }
+  const isMissing = () => isWanted && version === NO_VERSION;
 
   /** Another program may hold these files. Until somebody has read them, nothing takes their place. */
-  function takeLeft(reportedText: string, waitingText: string, decidedText: string): void {
-    const left = racesOf(waitingText);
-    reports = { reported: racesOf(reportedText), decided: racesOf(decidedText), left };
+  async function readLeft(): Promise<void> {
+    if (reports.left) return;
+    const dataFolder = dirname(dirname(path));
+    const texts = [reportedPath, waitingPath, decidedPath].map((each) => textOf(each, dataFolder));
+    const [reported, left, decided] = (await Promise.all(texts)).map(racesOf) as [Races, Races, Races];
+    reports = { reported, decided, left };
     const isOld = (race: SeasonRace) => waiting.some((each) => isSameRace(each, race));
     waiting = [...left.filter((race) => !isOld(race)), ...waiting];
   }
@@ -98,6 +97,7 @@ export function openSeasonBook(
   /** False while nobody has changed the file. */
   async function readAnew(): Promise<boolean> {
     try {
+      await readLeft();
       const now = await versionOf(path);
       if (now === version) return false;
       take(await textOf(path));
@@ -116,6 +116,7 @@ export function openSeasonBook(
       season = { ...now, best };
       text = newest;
       setProblem(remarks[0] ? problemIn(path, text, remarks[0], "season.remark") : null);
+      onRead();
     } catch (error) {
       setProblem(problemIn(path, newest, error as Error, season ? "season.asBefore" : "season.notReadable"));
     }
@@ -152,15 +153,9 @@ export function openSeasonBook(
   }
 
   async function write(): Promise<void> {
+    triedAt = performance.now();
     try {
-      if (!reports.left) {
-        const dataFolder = dirname(dirname(path));
-        takeLeft(
-          await textOf(reportedPath, dataFolder),
-          await textOf(waitingPath),
-          await textOf(decidedPath, dataFolder),
-        );
-      }
+      await readLeft();
       const races = waiting;
       // Whoever is stopped in the middle of this begins it anew.
       if (races.length > 0) await replaceFile(waitingPath, seasonText(races));
@@ -222,6 +217,9 @@ export function openSeasonBook(
       waiting = [...waiting.filter((each) => !isSame(each)), race];
       saveSoon();
     },
+    createFile() {
+      isWanted = true;
+    },
     problemFor(event, entrants) {
       lookAtFile();
       return problem ?? problemOnDisk() ?? problemTonight(event, entrants);
@@ -235,16 +233,14 @@ export function openSeasonBook(
   };
 }
 
-function racesOf(text: string): readonly SeasonRace[] {
+type Races = readonly SeasonRace[];
+
+function racesOf(text: string): Races {
   try {
     return readSeason(text).season.races;
   } catch {
     return [];
   }
-}
-
-function readText(path: string): string {
-  return existsSync(path) ? decodeWritten(readFileSync(path)) : EMPTY_SEASON;
 }
 
 /** Of a file that isn't there yet, or no longer. */

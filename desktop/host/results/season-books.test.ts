@@ -18,6 +18,13 @@ afterEach(() => {
 });
 
 const open = (): SeasonBooks => openSeasonBooks(undefined, folder, (line) => logged.push(line));
+/** Nobody waits for the disk, so the season is there a moment later. */
+async function openAndRead(session = league(9)): Promise<SeasonBooks> {
+  const books = open();
+  books.seasonOf(session);
+  await books.close();
+  return books;
+}
 const league = (SubSessionID: number, more = {}): SessionInfoRecord => ({
   WeekendInfo: { LeagueID: 77, SeasonID: 5, SeriesID: 3, SubSessionID, ...more },
 });
@@ -55,7 +62,7 @@ test("a season survives a host that is killed while it writes, and takes each ra
   // What a write leaves behind that was cut short.
   await writeFile(join(folder, "seasons", "league-77-5.json.1234.new"), '{ "name": "", "ra');
 
-  const third = open();
+  const third = await openAndRead();
   expect(third.seasonOf(league(3))?.races).toEqual([
     race(1, 1, "Ann", "Bo"),
     race(2, 2, "Bo", 'Ann "Ace"\n'),
@@ -74,11 +81,11 @@ test("a result that was written down just before the host was killed still takes
   const again = open();
   again.enter(league(9), race(9, 1, "Bo", "Ann"));
   await again.close();
-  expect(open().seasonOf(league(9))?.races).toEqual([race(9, 1, "Bo", "Ann")]);
+  expect((await openAndRead()).seasonOf(league(9))?.races).toEqual([race(9, 1, "Bo", "Ann")]);
 });
 
 test("a result that can't be written is told until it is", async () => {
-  const books = open();
+  const books = await openAndRead();
   expect(books.seasonOf(league(9))?.races).toEqual([]);
   await books.close();
   const inTheWay = join(folder, "seasons", "league-77-5.waiting.json");
@@ -89,17 +96,17 @@ test("a result that can't be written is told until it is", async () => {
   await rm(inTheWay, { recursive: true });
   await books.close();
   expect(books.problemOf(league(9))).toBeNull();
-  expect(open().seasonOf(league(9))?.races).toEqual([race(9, 1, "Ann")]);
+  expect((await openAndRead()).seasonOf(league(9))?.races).toEqual([race(9, 1, "Ann")]);
 });
 
 test("two races of one event are two, and each has its newest result", async () => {
-  const books = open();
+  const books = await openAndRead();
   const inSession = (session: number, ...names: string[]) => ({ ...race(1, 1, ...names), session });
   for (const driven of [inSession(2, "Ann"), inSession(4, "Bo"), inSession(4, "Cy")])
     books.enter(league(1), driven);
   expect(books.seasonOf(league(1))?.races).toEqual([inSession(2, "Ann"), inSession(4, "Cy")]);
   await books.close();
-  expect(open().seasonOf(league(1))?.races).toEqual([inSession(2, "Ann"), inSession(4, "Cy")]);
+  expect((await openAndRead()).seasonOf(league(1))?.races).toEqual([inSession(2, "Ann"), inSession(4, "Cy")]);
 });
 
 test.each<[string, object]>([
@@ -116,10 +123,9 @@ test.each<[string, object]>([
 });
 
 test("only the best weeks of a series count", async () => {
-  const books = open();
-  expect(books.seasonOf(league(1, { LeagueID: 0 }))?.best).toEqual({ counted: 8, of: 12 });
-  expect(books.seasonOf(league(1))?.best).toBeUndefined();
-  await books.close();
+  const series = league(1, { LeagueID: 0 });
+  expect((await openAndRead(series)).seasonOf(series)?.best).toEqual({ counted: 8, of: 12 });
+  expect((await openAndRead()).seasonOf(league(9))?.best).toBeUndefined();
   // The operator can write into both before the first race.
   expect(await readdir(join(folder, "seasons"))).toEqual(["league-77-5.json", "series-3-5.json"]);
 });
@@ -149,7 +155,7 @@ async function lookAgain(books: SeasonBooks): Promise<void> {
 
 test("a new race is added to what a person wrote, and nothing else changes", async () => {
   const path = await writeSeason(BY_HAND);
-  const books = open();
+  const books = await openAndRead();
   expect(books.seasonOf(league(9))).toMatchObject({ name: "Sunday League", races: [{ round: 1 }] });
   expect(books.problemOf(league(9))).toMatchObject({
     code: "season.remark",
@@ -161,17 +167,13 @@ test("a new race is added to what a person wrote, and nothing else changes", asy
   const [before, after] = BY_HAND.split("] },");
   expect(text.startsWith(`${before}] },`)).toBe(true);
   expect(text.endsWith(after!)).toBe(true);
-  expect(
-    open()
-      .seasonOf(league(9))
-      ?.races.map(({ round }) => round),
-  ).toEqual([1, 2]);
+  expect((await openAndRead()).seasonOf(league(9))?.races.map(({ round }) => round)).toEqual([1, 2]);
 });
 
 test("a season that can't be read is used again once it is mended, and the race driven meanwhile is in it", async () => {
   vi.useFakeTimers({ toFake: ["performance"] });
   const path = await writeSeason(BY_HAND);
-  const books = open();
+  const books = await openAndRead();
   expect(books.seasonOf(league(9))?.races).toHaveLength(1);
   await writeFile(path, BY_HAND.replace('"round": 1,', '"round": 1'));
   await lookAgain(books);
@@ -186,7 +188,7 @@ test("a season that can't be read is used again once it is mended, and the race 
   await books.close();
 
   // Even the next start finds it.
-  const next = open();
+  const next = await openAndRead();
   expect(next.seasonOf(league(9))).toBeUndefined();
   await writeFile(path, BY_HAND);
   await lookAgain(next);
@@ -214,9 +216,9 @@ test.each<[string, (text: string) => string, string[]]>([
     for (const result of [race(9, 1, "Ann", "Bo"), race(9, 1, "Bo", "Ann")]) {
       const again = open();
       again.enter(league(9), result);
-      expect(namesIn(again)).toEqual(names);
       await again.close();
-      expect(namesIn(open())).toEqual(names);
+      expect(namesIn(again)).toEqual(names);
+      expect(namesIn(await openAndRead())).toEqual(names);
     }
   },
 );
@@ -232,7 +234,7 @@ test("the operator's own words for a race stay while its results change", async 
   again.enter(league(9), race(9, 1, "Bo", "Ann"));
   await again.close();
   expect(await readFile(path, "utf8")).toContain('"track":"Spa by night", "worth": 2, "note": "wet"');
-  const [known] = open().seasonOf(league(9))!.races;
+  const [known] = (await openAndRead()).seasonOf(league(9))!.races;
   expect(known).toMatchObject({ worth: 2, classes: [{ drivers: [{ name: "Bo" }, { name: "Ann" }] }] });
 });
 
@@ -268,8 +270,8 @@ test("what the first versions write on an evening between is nobody's decision, 
 test("in a saved replay the season is that of its evening, and nobody writes into it", async () => {
   const races = [1, 2, 3].map((round) => ({ event: round, round, track: "Spa", drivers: ["Ann"] }));
   const path = await writeSeason(JSON.stringify({ races }));
-  const books = open();
   const saved = (event: number) => league(event, { SimMode: "replay" });
+  const books = await openAndRead(saved(2));
   expect(books.seasonOf(saved(2))?.races.map(({ round }) => round)).toEqual([1, 2]);
   expect(books.seasonOf(saved(99))).toBeUndefined();
   books.enter(saved(2), race(2, 2, "Bo"));
@@ -306,7 +308,7 @@ test.each<[string, string, string[], object | undefined]>([
     CarClassShortName,
   }));
   await writeSeason(text);
-  const books = open();
+  const books = await openAndRead();
   const problem = books.problemOf({ ...league(9), DriverInfo: { Drivers } });
   if (remark) expect(problem).toMatchObject({ code: "season.remark", params: remark });
   else expect(problem).toBeNull();

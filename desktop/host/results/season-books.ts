@@ -1,7 +1,6 @@
 // The books of the season to which the loaded event belongs: one readable file each in the data folder. A simulator that makes
 // up its weekend brings a season of its own, and then no file is read or written.
 
-import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { PanelText } from "../../../contract/panel-text";
 import type { SessionInfoRecord } from "../../../contract/session-info";
@@ -13,10 +12,12 @@ import { racesIn, type Season, type SeasonRace, withRace } from "./season";
 import { openSeasonBook, type SeasonBook } from "./season-book";
 
 export interface SeasonBooks {
-  /** Nothing for an event that belongs to none, or whose file can't be read. */
+  /** Nothing for an event that belongs to none, or whose file can't be read, or hasn't been yet. */
   seasonOf(session: SessionInfoRecord): Season | undefined;
   /** A race of the loaded event, with its newest result. */
   enter(session: SessionInfoRecord, race: SeasonRace): void;
+  /** Hears when a season was read, or what its file says has changed. */
+  onRead(listener: () => void): void;
   /** What the operator has to mend in the file of the event's season. */
   problemOf(session: SessionInfoRecord): PanelText | null;
   /** Writes what is not on disk yet. */
@@ -33,19 +34,22 @@ export function openSeasonBooks(
 
 function openSeasonFiles(dataFolder: string, log: (line: string) => void): SeasonBooks {
   const books = new Map<string, SeasonBook>();
+  let onRead = () => {};
   /** Of the replay that is loaded. */
   let past: { season?: Season; event?: number; until?: Season } = {};
 
   function bookOf(session: SessionInfoRecord): SeasonBook | undefined {
     const name = seasonNameOf(session);
     if (name === undefined) return undefined;
-    const path = join(dataFolder, "seasons", `${name}.json`);
-    const known = books.get(name);
+    let book = books.get(name);
+    if (!book) {
+      const path = join(dataFolder, "seasons", `${name}.json`);
+      const best = isSeries(session) ? BEST_WEEKS : undefined;
+      book = openSeasonBook(path, { best, onRead: () => onRead(), log });
+      books.set(name, book);
+    }
     // Nobody wants to write a season's file because he looks at an old race.
-    if (known || (isSavedReplay(session) && !existsSync(path))) return known;
-    const best = isSeries(session) ? BEST_WEEKS : undefined;
-    const book = openSeasonBook(path, { best, log });
-    books.set(name, book);
+    if (!isSavedReplay(session)) book.createFile();
     return book;
   }
 
@@ -61,6 +65,9 @@ function openSeasonFiles(dataFolder: string, log: (line: string) => void): Seaso
     },
     enter(session, race) {
       if (!isSavedReplay(session)) bookOf(session)?.enter(race);
+    },
+    onRead(listener) {
+      onRead = listener;
     },
     problemOf: (session) => bookOf(session)?.problemFor(eventOf(session), entrantsOf(session)) ?? null,
     async close() {
@@ -94,6 +101,7 @@ function openSimulatedSeason(before: Season): SeasonBooks {
     enter(session, race) {
       season = withRace(seasonOf(session), race);
     },
+    onRead() {},
     problemOf: () => null,
     async close() {},
   };

@@ -190,7 +190,7 @@ const tableOf = (rows: readonly ChampionshipRow[]) =>
   rows.map((row) => `${row.rank} ${nameOf(row)} ${row.points} ${row.minToGain ?? "-"}`);
 
 test("all tables agree with a sheet that was reckoned by hand, after every round", async () => {
-  let host = openLeagueHost(folder);
+  let host = await openLeagueHost(folder);
   for (const round of ROUNDS) {
     vi.setSystemTime(new Date(`${round.evening}T21:00:00`));
     const [first, second] = round.races.map((race) => raceOf(race, round));
@@ -212,7 +212,7 @@ test("all tables agree with a sheet that was reckoned by hand, after every round
       season.corrections = [...(season.corrections ?? []), ...corrections];
       for (const race of season.races) if (race.event === voided) Object.assign(race, { void: true });
     });
-    if (round.track === "Silverstone") host = openLeagueHost(folder);
+    if (round.track === "Silverstone") host = await openLeagueHost(folder);
     vi.advanceTimersByTime(1001);
     driven.again(host);
     await host.books.close();
