@@ -104,8 +104,12 @@ async function openHost(folder: string) {
     followReplay: () => panel.call("setPlaybackMode", "left", true),
     setDuration: (showDuration: number) => panel.call("setNametagConfig", { showDuration }),
     duration: async () => (await panel.call("getConfig")).nametag.showDuration,
-    trouble: () => panel.call("getSettingsTrouble"),
-    seasonProblem: () => panel.call("getSeasonProblem"),
+    /** That of the season leaves with the next frame. */
+    async troubles() {
+      const { settings, race } = await panel.call("getTroubles");
+      return { settings, race };
+    },
+    seasonProblem: async () => (await panel.call("getTroubles")).season,
   };
 }
 
@@ -250,21 +254,21 @@ async function raceOn(seed: number): Promise<void> {
         await drive(10);
       }
       const isTold = ["full", "readOnly", "unplugged"].includes(disk.trouble!);
-      if (isTold) await expect.poll(host.trouble, { timeout: 20_000 }).not.toBeNull();
+      if (isTold) await expect.poll(host.troubles, { timeout: 20_000 }).not.toEqual({});
       if (random() < 0.3) cutOff(time);
       if (random() < 0.3) continue;
       turn(undefined, time);
       await drive(between(5, 30));
-      await expect.poll(host.trouble, { timeout: 20_000 }).toBeNull();
+      await expect.poll(host.troubles, { timeout: 20_000 }).toEqual({});
       await waitForSavings(time);
       await expectKeptSettings();
     }
     turn(undefined, time);
     const isWritten = async () => {
       host.frame(time);
-      return [await host.trouble(), await host.seasonProblem(), seasonIn(disk.folder)?.length];
+      return [await host.troubles(), await host.seasonProblem(), seasonIn(disk.folder)?.length];
     };
-    await expect.poll(isWritten, { timeout: 20_000 }).toEqual([null, null, 1]);
+    await expect.poll(isWritten, { timeout: 20_000 }).toEqual([{}, undefined, 1]);
     expect(seasonIn(disk.folder)).toEqual(await wholeSeason());
     expect(waited).toEqual([]);
 

@@ -291,7 +291,7 @@ test("a sound that the operator chose is served without its path", async () => {
   const instead = await (await fetch(`${host.origin}/sounds/intro`)).arrayBuffer();
   expect(instead.byteLength).toBe(statSync(INCLUDED_SOUNDS.intro).size);
   const trouble = { code: "sound.missing", params: { sounds: "passwd" } };
-  await expect.poll(() => panel.call("getSettingsTrouble")).toEqual(trouble);
+  await expect.poll(() => panel.call("getTroubles")).toMatchObject({ sounds: trouble });
 });
 
 test("a port in use makes the host move to the same other one each time, and the panel say so", async () => {
@@ -301,7 +301,9 @@ test("a port in use makes the host move to the same other one each time, and the
   const moved = await startHost({ port });
   const panel = await openBridge(moved);
   const other = portOf(moved);
-  expect(await panel.call("getSettingsTrouble")).toEqual({ code: "port.taken", params: { port, other } });
+  expect(await panel.call("getTroubles")).toMatchObject({
+    port: { code: "port.taken", params: { port, other } },
+  });
   expect(await panel.call("getOverlayURLs")).toMatchObject({
     left: `http://127.0.0.1:${other}/left.html?target=obs`,
   });

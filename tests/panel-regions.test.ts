@@ -276,9 +276,9 @@ test("the map's page says why the map is empty", async () => {
   writeFileSync(outline, "{}");
   const panel = await openPanel(await startHost({ data }));
   await showRegion(panel, "trackmap");
-  const reason = panel.locator("#pageTrackmap .overlay-order-list + .hint");
-  await expect.poll(() => reason.textContent()).toContain(`There is no outline in ${outline}`);
+  const reason = panel.locator("#trackmapTroubles");
+  await expect.poll(() => reason.textContent()).toContain(`Line 1 of ${outline}: “path” is missing.`);
   await chooseLanguage(panel, "es");
-  await expect.poll(() => reason.textContent()).toContain(`No hay ningún trazado en ${outline}`);
+  await expect.poll(() => reason.textContent()).toContain(`Línea 1 de ${outline}: Falta “path”.`);
   expect(panel.errors).toEqual([]);
 });

@@ -1,8 +1,6 @@
-// The sidebar's status lines: is the simulator there, are the settings safe, and is an update on its way.
+// The sidebar's status lines: is the simulator there, and is an update on its way.
 
 import type { UpdateStatus } from "../../contract/bridge";
-import type { PanelText } from "../../contract/panel-text";
-import { serverText } from "./configuration";
 import { api } from "./host";
 import { t } from "./i18n";
 import { showNotice } from "./notice";
@@ -11,7 +9,6 @@ import { $ } from "./page";
 const sidebarState = {
   sdkConnected: false,
   isSimulated: false,
-  trouble: null as PanelText | null,
   update: null as UpdateStatus | null,
 };
 
@@ -19,11 +16,6 @@ export function setSDK(isConnected: unknown, isSimulated = sidebarState.isSimula
   sidebarState.sdkConnected = Boolean(isConnected);
   sidebarState.isSimulated = isSimulated;
   renderSdkStatus();
-}
-
-export function setSettingsTrouble(trouble: PanelText | null): void {
-  sidebarState.trouble = trouble;
-  renderSettingsTrouble();
 }
 
 export function setUpdate(update: UpdateStatus): void {
@@ -40,7 +32,6 @@ export function bindQuit(): void {
 
 export function renderSidebar(): void {
   renderSdkStatus();
-  renderSettingsTrouble();
   renderUpdateStatus();
 }
 
@@ -51,13 +42,6 @@ function renderSdkStatus(): void {
   if (dot) dot.className = `sdk-dot ${sdkConnected ? "on" : "off"}`;
   const connection = sdkConnected ? "iracingConnected" : "iracingDisconnected";
   if (label) label.textContent = t(`sidebar.${sdkConnected && isSimulated ? "simulated" : connection}`);
-}
-
-function renderSettingsTrouble(): void {
-  const { trouble } = sidebarState;
-  const line = $("#settingsTrouble")!;
-  line.hidden = !trouble;
-  line.textContent = trouble ? serverText(trouble) : "";
 }
 
 function renderUpdateStatus(): void {

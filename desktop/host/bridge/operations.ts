@@ -9,7 +9,6 @@ import {
   type UpdateStatus,
 } from "../../../contract/bridge";
 import type { SectionName } from "../../../contract/configuration";
-import type { PanelText } from "../../../contract/panel-text";
 import { REGIONS, type Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { isObject } from "../../../public/js/common/is-object";
@@ -40,6 +39,7 @@ import { type Sounds, withoutSounds } from "../server/sounds";
 import type { Tracks } from "../server/tracks";
 import { isOneForBoth, type Shortcuts } from "../shortcuts/shortcuts";
 import { isSavedReplay } from "../simulator/tape";
+import type { TroubleList } from "../troubles";
 import { webPageAddress } from "../windows/mirror-requests";
 import type { Operations } from "./bridge";
 import { createClipOperations } from "./clip-operations";
@@ -54,7 +54,7 @@ export interface OperationParts extends MirrorOperationParts {
   feed: Feed;
   sounds: Sounds;
   tracks: Tracks;
-  seasonProblem(): PanelText | null;
+  troubles: TroubleList;
   regions: Pick<Schedule, "showNow" | "takeOff" | "airTimes" | "playback">;
   /** Lets a region follow the simulator's replay. */
   setPlayback(region: Region, isOn: boolean): void;
@@ -210,9 +210,7 @@ export function createOperations(parts: OperationParts): Operations {
     cameraGetGroups: () => ({ ok: true, groups: cameraGroupsOf(session()) }),
     getSDKStatus: parts.isConnected,
     isSimulated: () => parts.isSimulated,
-    getMapProblem: () => parts.tracks.mapProblem,
-    getSeasonProblem: parts.seasonProblem,
-    getSettingsTrouble: () => store.trouble,
+    getTroubles: () => parts.troubles.all,
     getUpdateStatus: parts.updateStatus,
     openExternal(address) {
       return openInBrowser(address) ? { ok: true } : refuse("link.notWeb");

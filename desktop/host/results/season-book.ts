@@ -5,13 +5,14 @@
 import { access, readFile, rm, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { PanelText } from "../../../contract/panel-text";
+import { diskFault } from "../disk-fault";
 import { replaceFile, TRY_AGAIN_MS } from "../saved-file";
+import { decodeWritten, notOpened, problemIn, WrittenFault } from "../written-json";
 import type { Entrant } from "./entrants";
 import { decisionsIn, isOfFirstVersions, type RaceReports, textWithReport, withReport } from "./race-reports";
 import { isSameRace, type Season, type SeasonRace } from "./season";
 import { classesText, EMPTY_SEASON, readSeason, seasonText } from "./season-file";
-import { lostClass, missingRace, notOpened, problemIn } from "./season-problems";
-import { decodeWritten, WrittenFault } from "./written-json";
+import { lostClass, missingRace } from "./season-problems";
 
 export interface SeasonBook {
   /** Nothing until its file has been read: any table would be false. */
@@ -105,7 +106,7 @@ export function openSeasonBook(path: string, { best, onRead, log }: SeasonBookPa
       return true;
     } catch (error) {
       version = "";
-      setProblem(notOpened(path, error as Error));
+      problem = notOpened(path, error as Error);
       return false;
     }
   }
@@ -115,17 +116,17 @@ export function openSeasonBook(path: string, { best, onRead, log }: SeasonBookPa
       const { season: now, remarks } = readSeason(newest);
       season = { ...now, best };
       text = newest;
-      setProblem(remarks[0] ? problemIn(path, text, remarks[0], "season.remark") : null);
+      problem = remarks[0] ? problemIn(path, text, remarks[0], "written.remark") : null;
       onRead();
     } catch (error) {
-      setProblem(problemIn(path, newest, error as Error, season ? "season.asBefore" : "season.notReadable"));
+      problem = problemIn(path, newest, error as Error, season ? "season.asBefore" : "season.notReadable");
     }
   }
 
   /** A result that lives in memory alone. */
   function problemOnDisk(): PanelText | null {
     if (!failure || waiting.length === 0) return null;
-    return { code: "season.notSaved", params: { file: path, reason: failure.message } };
+    return { code: "season.notSaved", params: { file: path, reason: diskFault(failure) } };
   }
 
   /** What can be read, and still is not what anybody wants. */
@@ -139,12 +140,6 @@ export function openSeasonBook(path: string, { best, onRead, log }: SeasonBookPa
       checked = { season, entrants, problem: found ?? null };
     }
     return checked.problem;
-  }
-
-  function setProblem(now: PanelText | null): void {
-    const isNews = JSON.stringify(now) !== JSON.stringify(problem);
-    problem = now;
-    if (now && isNews) log(`There is a mistake in ${path}. The control panel says what is wrong.`);
   }
 
   function saveSoon(): void {

@@ -158,8 +158,8 @@ test("a new race is added to what a person wrote, and nothing else changes", asy
   const books = await openAndRead();
   expect(books.seasonOf(league(9))).toMatchObject({ name: "Sunday League", races: [{ round: 1 }] });
   expect(books.problemOf(league(9))).toMatchObject({
-    code: "season.remark",
-    params: { line: 5, fault: { code: "season.extraComma" } },
+    code: "written.remark",
+    params: { line: 5, fault: { code: "written.extraComma" } },
   });
   books.enter(league(9), race(9, 2, "Bo"));
   await books.close();
@@ -181,9 +181,8 @@ test("a season that can't be read is used again once it is mended, and the race 
   expect(books.seasonOf(league(9))?.races).toHaveLength(1);
   expect(books.problemOf(league(9))).toMatchObject({
     code: "season.asBefore",
-    params: { file: path, line: 5, fault: { code: "season.noComma" } },
+    params: { file: path, line: 5, fault: { code: "written.noComma" } },
   });
-  expect(logged).toHaveLength(2);
   books.enter(league(9), { ...race(9, 0, "Bo"), track: "Monza", country: "Italy" });
   await books.close();
 
@@ -310,7 +309,7 @@ test.each<[string, string, string[], object | undefined]>([
   await writeSeason(text);
   const books = await openAndRead();
   const problem = books.problemOf({ ...league(9), DriverInfo: { Drivers } });
-  if (remark) expect(problem).toMatchObject({ code: "season.remark", params: remark });
+  if (remark) expect(problem).toMatchObject({ code: "written.remark", params: remark });
   else expect(problem).toBeNull();
   await books.close();
 });

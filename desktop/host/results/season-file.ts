@@ -2,6 +2,8 @@
 // new race is put into their text without touching the rest.
 
 import HEADS from "../../../public/broadcast/podium-3d/heads.json";
+import { type Fields, type Written, writtenIn } from "../written-fields";
+import { type JsonNode, type JsonRecord, parseWritten, WrittenFault } from "../written-json";
 import { venueOf } from "./rounds";
 import {
   type Correction,
@@ -18,8 +20,6 @@ import {
   type SeasonDriver,
   type SeasonRace,
 } from "./season";
-import { type Fields, type Written, writtenIn } from "./written-fields";
-import { type JsonNode, type JsonRecord, parseWritten, WrittenFault } from "./written-json";
 
 export interface ReadSeason {
   season: Season;

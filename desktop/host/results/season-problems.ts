@@ -1,21 +1,11 @@
 // What the operator has to mend in the file of a season, as the control panel says it.
 
 import type { PanelText } from "../../../contract/panel-text";
+import { problemIn, WrittenFault } from "../written-json";
 import { lostClasses } from "./class-names";
 import type { Entrant } from "./entrants";
 import { findRace, type Season, type SeasonRace } from "./season";
 import { findLostClass } from "./season-file";
-import { lineAt, WrittenFault } from "./written-json";
-
-export function notOpened(file: string, { message: reason }: Error): PanelText {
-  return { code: "season.notOpened", params: { file, reason } };
-}
-
-/** `code` names the sentence around the fault: what becomes of the file with it. */
-export function problemIn(file: string, text: string, error: Error, code: string): PanelText {
-  if (!(error instanceof WrittenFault)) return notOpened(file, error);
-  return { code, params: { file, line: lineAt(text, error.from), fault: error.reason } };
-}
 
 /** Whoever saves a text that he opened before the race takes that out without knowing. The `copy` still has it. */
 export function missingRace(
@@ -41,5 +31,5 @@ export function lostClass(
   const { from, name } = found;
   const code = name === "" ? "season.noClass" : "season.unknownClass";
   const fault = new WrittenFault(from, { code, params: { name, classes: lost.choiceFor(name) } });
-  return problemIn(file, text, fault, "season.remark");
+  return problemIn(file, text, fault, "written.remark");
 }

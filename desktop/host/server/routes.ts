@@ -54,8 +54,8 @@ export function createRoutes(parts: RouteParts) {
 
   async function find(address: string): Promise<Found | undefined> {
     if (tracks.isTrackAddress(address)) {
-      const file = await tracks.find(address);
-      return file && { file, headers: OPERATORS_FILE };
+      const found = await tracks.find(address);
+      return found && "size" in found ? { file: found, headers: OPERATORS_FILE } : found && { json: found };
     }
     if (address.startsWith("/api/")) return undefined;
     const [, logo] = /^\/(logos\/(?:leagues|series)\/\d{1,9})$/.exec(address) ?? [];
@@ -109,23 +109,27 @@ export function createRoutes(parts: RouteParts) {
       if (!admitsToPanel(name, request, response, url)) return refuseRequest(response, 403, CLOSED_PANEL);
       found = await findIn(panelFolders, [name], pageHeaders(address));
     } else found = await find(address);
-    if (found) await sendFile(request, response, found.file, found.headers);
+    if (found && "json" in found) {
+      response.writeHead(200, { "Content-Type": "application/json", "Cache-Control": "no-store" });
+      response.end(JSON.stringify(found.json));
+    } else if (found) await sendFile(request, response, found.file, found.headers);
     // Browsers ask for a page's icon by themselves, and would note its absence as an error of the page.
     else if (address === "/favicon.ico") response.writeHead(204).end();
     else refuseRequest(response, 404);
   };
 }
 
-interface Found {
+interface ServedFile {
   file: FoundFile;
   headers: Record<string, string>;
 }
+type Found = ServedFile | { json: object };
 
 async function findIn(
   folders: readonly string[],
   names: readonly string[],
   headers: Record<string, string> = {},
-): Promise<Found | undefined> {
+): Promise<ServedFile | undefined> {
   for (const folder of folders) {
     for (const name of names) {
       const file = await findFile(folder, name);

@@ -3,52 +3,80 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { PanelText } from "../../../contract/panel-text";
-import { createTracks, readOutline, type Tracks } from "./tracks";
+import { createTracks, type Tracks } from "./tracks";
 
 const programFolder = process.cwd();
 const [SPA, NOWHERE] = [523, 999];
 
 let dataFolder: string;
 let tracks: Tracks;
-let logged: string[];
-let told: (PanelText | null)[];
+let problem: PanelText | null;
 beforeEach(() => {
   dataFolder = mkdtempSync(join(tmpdir(), "tarvel-tracks-"));
-  [logged, told] = [[], []];
-  tracks = createTracks({ programFolder, dataFolder, log: (line) => logged.push(line) });
-  tracks.onMapProblem((problem) => told.push(problem));
+  tracks = createTracks({
+    programFolder,
+    dataFolder,
+    onProblem(now) {
+      problem = now;
+    },
+  });
 });
 afterEach(() => rmSync(dataFolder, { recursive: true, force: true }));
 
-function write(name: string, text: string): string {
+function write(name: string, text: string | Buffer): string {
   const path = join(dataFolder, "tracks", name);
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, text);
   return path;
 }
-const found = async (address: string) => (await tracks.find(address))?.path;
+const session = (TrackID: number) => ({ WeekendInfo: { TrackID, TrackDisplayName: "Nowhere Ring" } });
+const OUTLINE = '{"path": "M0 0C0 50 50 50 50 0Z"}';
 
 test("an operator's own outline never stands among our drawings", async () => {
   const scenery = `/data/track-scenery/${SPA}/background.svg`;
-  expect(await found(scenery)).toBe(join(programFolder, "public", scenery));
-  const outline = write(`${SPA}.json`, "{}");
-  expect(await found(`/api/trackmap/${SPA}`)).toBe(outline);
-  expect(await found(scenery)).toBeUndefined();
+  expect(await tracks.find(scenery)).toHaveProperty("path", join(programFolder, "public", scenery));
+  write(`${SPA}.json`, OUTLINE);
+  expect(await tracks.find(`/api/trackmap/${SPA}`)).toEqual(JSON.parse(OUTLINE));
+  expect(await tracks.find(scenery)).toBeUndefined();
   const drawing = write(`${SPA}/background.svg`, "<svg/>");
-  expect(await found(scenery)).toBe(drawing);
+  expect(await tracks.find(scenery)).toHaveProperty("path", drawing);
 });
 
-test("a circuit that the maps can't show is named once, until they can", async () => {
-  const session = (TrackID: number) => ({ WeekendInfo: { TrackID, TrackDisplayName: "Nowhere Ring" } });
+test("a circuit that the maps can't show is named until they can", async () => {
+  await tracks.follow(session(NOWHERE));
+  expect(problem).toEqual({ code: "map.noOutline", params: { id: NOWHERE, name: "Nowhere Ring" } });
   await tracks.follow(session(SPA));
+  expect([problem, tracks.areMapsEmpty]).toEqual([null, false]);
+});
+
+const inUtf16 = (text: string) => Buffer.from(`\uFEFF${text}`, "utf16le");
+
+test.each<[string, string | Buffer, object | null]>([
+  ["999.json", `\uFEFF${OUTLINE}`, null],
+  // Explorer shows this one as "999.json".
+  ["999.json.txt", inUtf16(OUTLINE.replace("}", ",}")), null],
+  ["999.json", "", { line: 1, fault: { code: "written.endsEarly" } }],
+  [
+    "999.json",
+    '{\n "baseline": 0.12 }',
+    { line: 1, fault: { code: "written.missingField", params: { field: "path" } } },
+  ],
+  ["999.json", '{ "baseline": 0.12\n "path": "M0 0H9V9Z" }', { line: 1, fault: { code: "written.noComma" } }],
+  ["999.json", '{\n\n "path": "d=M0 0H9V9Z" }', { line: 3, fault: { code: "map.noLine" } }],
+  ["999.json", '{\n "path": "M0 0H9V9M3 3H9" }', { line: 2, fault: { code: "map.severalLines" } }],
+  ["999.json", '{ "path": "M0 0H9V9Z",\n "baseline": 12 }', { line: 2, fault: { code: "map.shareOfLap" } }],
+])("%s with %j: the panel says what is wrong with it", async (name, text, fault) => {
+  const file = write(name, text);
   await tracks.follow(session(NOWHERE));
+  expect(tracks.areMapsEmpty).toBe(fault !== null);
+  expect(problem).toEqual(fault && { code: "map.badOutline", params: { file, ...fault } });
+  expect((await tracks.read(NOWHERE)) === undefined).toBe(fault !== null);
+});
+
+test("a word that means nothing in an outline is named, and the rest is drawn", async () => {
+  const file = write("999.json", '{ "path": "M0 0H9V9Z",\n "clockWise": true }');
   await tracks.follow(session(NOWHERE));
-  expect(tracks.mapProblem).toEqual({ code: "map.noOutline", params: { id: NOWHERE, name: "Nowhere Ring" } });
-  const file = write(`${NOWHERE}.json`, '{"path": "M0 0"}');
-  await tracks.follow(session(NOWHERE));
-  const marked = write(`${NOWHERE}.json`, '\uFEFF{"path": "M0 0C0 50 50 50 50 0Z"}');
-  expect(await readOutline(marked)).toHaveProperty("path");
-  await tracks.follow(session(NOWHERE));
-  expect(told.map((problem) => problem?.code)).toEqual(["map.noOutline", "map.badOutline", undefined]);
-  expect(logged).toEqual([expect.stringContaining("999, Nowhere Ring"), expect.stringContaining(file)]);
+  const fault = { code: "written.unknownField", params: { field: "clockWise" } };
+  expect(problem).toEqual({ code: "written.remark", params: { file, line: 2, fault } });
+  expect(tracks.areMapsEmpty).toBe(false);
 });

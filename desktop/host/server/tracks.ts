@@ -1,4 +1,4 @@
-// The outline and the drawings of each circuit, and a word when the maps have none for the circuit of the session.
+// The outline and the drawings of each circuit, and a word when the maps can't show the circuit of the session.
 
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
@@ -6,20 +6,23 @@ import type { PanelText } from "../../../contract/panel-text";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { TrackOutlines, TrackRecord } from "../../../contract/track";
 import sharedOutlines from "../../../public/data/tracks.json";
-import { measureOutline } from "../../../public/js/common/track-outline";
+import { decodeWritten, problemIn } from "../written-json";
+import { readOutline } from "./own-outline";
 import { type FoundFile, findFile } from "./static-files";
 
 const OUTLINE = /^\/(?:api\/trackmap|data\/tracks)\/(\d{1,9})$/;
 const DRAWING = /^\/data\/track-scenery\/(\d{1,9})\/([a-z-]+\.svg)$/;
+/** Windows hides the endings of files, and its editor adds one of its own. */
+const OWN_ENDINGS = [".json", ".json.txt", ".txt", ".json.json"];
 
 export interface Tracks {
   isTrackAddress(address: string): boolean;
-  find(address: string): Promise<FoundFile | undefined>;
+  /** A file, or what the operator's own says. */
+  find(address: string): Promise<FoundFile | TrackRecord | undefined>;
   /** As the maps draw it; undefined where they stay empty. */
   read(trackId: number): Promise<TrackRecord | undefined>;
-  /** Why the maps stay empty, if they do. */
-  readonly mapProblem: PanelText | null;
-  onMapProblem(listener: (problem: PanelText | null) => void): void;
+  /** The maps have nothing to draw for the circuit of the session. */
+  readonly areMapsEmpty: boolean;
   /** Looks again whether the maps can show the session's circuit. */
   follow(record: SessionInfoRecord): Promise<void>;
 }
@@ -27,60 +30,69 @@ export interface Tracks {
 export interface TrackParts {
   programFolder: string;
   dataFolder: string;
-  log(line: string): void;
+  onProblem(problem: PanelText | null): void;
 }
 
-/** Some editors begin an operator's file with a mark that JSON doesn't know. */
-export async function readOutline(file: string): Promise<TrackRecord> {
-  return JSON.parse(new TextDecoder().decode(await readFile(file)));
+interface OwnOutline {
+  /** Nothing for a file that can't be used. */
+  record?: TrackRecord;
+  problem: PanelText | null;
 }
 
-export function createTracks({ programFolder, dataFolder, log }: TrackParts): Tracks {
+export function createTracks({ programFolder, dataFolder, onProblem }: TrackParts): Tracks {
   const ours = join(programFolder, "public", "data");
   const operators = join(dataFolder, "tracks");
-  let mapProblem: PanelText | null = null;
-  const listeners: ((problem: PanelText | null) => void)[] = [];
+  let areMapsEmpty = false;
 
-  const ownOutline = (id: number) => findFile(operators, `${id}.json`);
-  const outline = async (id: number) =>
-    (await ownOutline(id)) ?? findFile(ours, `tracks/${circuitOf(id)}.json`);
+  const outline = (id: number) => findFile(ours, `tracks/${circuitOf(id)}.json`);
 
-  async function problemOf({ WeekendInfo = {} }: SessionInfoRecord): Promise<PanelText | null> {
-    const { TrackID: id, TrackDisplayName, TrackName = "?" } = WeekendInfo;
-    if (!id) return null;
-    const own = await ownOutline(id);
-    // Those that come with the program are right, and this is asked with every lap of a car.
-    if (!own && (await outline(id))) return null;
-    if (!own) return { code: "map.noOutline", params: { id, name: TrackDisplayName || TrackName } };
-    return (await hasOutline(own.path)) ? null : { code: "map.badOutline", params: { file: own.path } };
+  async function ownFile(id: number): Promise<FoundFile | undefined> {
+    const files = await Promise.all(OWN_ENDINGS.map((ending) => findFile(operators, id + ending)));
+    return files.find(Boolean);
+  }
+
+  async function ownOutline(id: number): Promise<OwnOutline | undefined> {
+    const file = await ownFile(id);
+    if (!file) return undefined;
+    let text = "";
+    try {
+      text = decodeWritten(await readFile(file.path));
+      const { record, remark } = readOutline(text);
+      return { record, problem: remark ? problemIn(file.path, text, remark, "written.remark") : null };
+    } catch (error) {
+      return { problem: problemIn(file.path, text, error as Error, "map.badOutline") };
+    }
   }
 
   return {
     isTrackAddress: (address) => OUTLINE.test(address) || DRAWING.test(address),
     async find(address) {
       const [, id] = OUTLINE.exec(address) ?? [];
-      if (id) return outline(Number(id));
+      if (id) {
+        const own = await ownOutline(Number(id));
+        return own ? own.record : outline(Number(id));
+      }
       const [, place, layer] = DRAWING.exec(address) ?? [];
       // An operator's outline has units of its own: our stands would grow on its track.
-      if (await ownOutline(Number(place))) return findFile(operators, `${Number(place)}/${layer}`);
+      if (await ownFile(Number(place))) return findFile(operators, `${Number(place)}/${layer}`);
       return findFile(ours, `track-scenery/${circuitOf(Number(place))}/${layer}`);
     },
     async read(trackId) {
+      const own = await ownOutline(trackId);
+      if (own) return own.record;
       const file = await outline(trackId);
-      return file && readOutline(file.path);
+      return file && JSON.parse(await readFile(file.path, "utf8"));
     },
-    get mapProblem() {
-      return mapProblem;
+    get areMapsEmpty() {
+      return areMapsEmpty;
     },
-    onMapProblem: (listener) => void listeners.push(listener),
-    async follow(record) {
-      const problem = await problemOf(record);
-      if (JSON.stringify(problem) === JSON.stringify(mapProblem)) return;
-      mapProblem = problem;
-      for (const listener of listeners) listener(problem);
-      const { id, name, file } = problem?.params ?? {};
-      if (file) log(`The maps stay empty: there is no outline in ${file}.`);
-      else if (id) log(`The maps stay empty: there is no outline of track ${id}, ${name}.`);
+    async follow({ WeekendInfo = {} }) {
+      const { TrackID: id = 0, TrackDisplayName, TrackName = "?" } = WeekendInfo;
+      const own = id ? await ownOutline(id) : undefined;
+      const isUnknown = id > 0 && !own && !(await outline(id));
+      areMapsEmpty = isUnknown || (own !== undefined && !own.record);
+      const name = TrackDisplayName || TrackName;
+      onProblem(isUnknown ? { code: "map.noOutline", params: { id, name } } : (own?.problem ?? null));
     },
   };
 }
@@ -88,12 +100,4 @@ export function createTracks({ programFolder, dataFolder, log }: TrackParts): Tr
 /** The simulator numbers a circuit anew when it is scanned again or has other pits; all its ids share one outline. */
 function circuitOf(id: number): number {
   return (sharedOutlines as TrackOutlines)[id] ?? id;
-}
-
-async function hasOutline(file: string): Promise<boolean> {
-  try {
-    return measureOutline((await readOutline(file))?.path) !== undefined;
-  } catch {
-    return false;
-  }
 }

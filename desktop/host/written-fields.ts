@@ -40,7 +40,7 @@ export function writtenIn(node: JsonNode, name: string, remark: Remark): Written
       const result = read(fieldsOf(node, asked, remark));
       for (const [field, { from }] of node.fields) {
         if (asked.has(field)) continue;
-        remark(new WrittenFault(from, { code: "season.unknownField", params: { field } }));
+        remark(new WrittenFault(from, { code: "written.unknownField", params: { field } }));
       }
       return result;
     },
@@ -57,7 +57,7 @@ function fieldsOf(record: JsonRecord, asked: Set<string>, remark: Remark): Field
   function findNeeded(name: string): JsonNode {
     const found = find(name);
     if (found) return found;
-    throw new WrittenFault(record.from, { code: "season.missingField", params: { field: name } });
+    throw new WrittenFault(record.from, { code: "written.missingField", params: { field: name } });
   }
 
   return {
@@ -133,7 +133,7 @@ type Wanted = "text" | "number" | "textOrNumber" | "flag" | "list" | "record" | 
 
 function wrongField({ from }: JsonNode, field: string, wanted: Wanted): WrittenFault {
   return new WrittenFault(from, {
-    code: "season.wrongField",
-    params: { field, wanted: { code: `season.wanted.${wanted}` } },
+    code: "written.wrongField",
+    params: { field, wanted: { code: `written.wanted.${wanted}` } },
   });
 }
