@@ -100,7 +100,7 @@ export async function openPage(
   return open(new URL(path, host.origin).href, size);
 }
 
-export async function openPanel(host: RunningHost, size = { width: 1280, height: 800 }) {
+export async function openPanel(host: HostAddress, size = { width: 1280, height: 800 }) {
   return open(host.panelAddress, size);
 }
 

@@ -88,7 +88,7 @@ export function createDirection(parts: DirectionParts): Direction {
     onChange: () => feed.refresh("OverlaysHiddenState"),
     nextMoment: replayFeed.nextMoment,
   });
-  const stingers = createStingerRoom({ feed, dataFolder, config, session, isCovered });
+  const stingers = createStingerRoom({ feed, config, session, isCovered });
   const reelFeed = createReelFeed(feed, tape, config);
   const player = createClipPlayer({
     desk,

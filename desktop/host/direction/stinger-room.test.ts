@@ -25,7 +25,6 @@ beforeEach(() => {
   isCovered = false;
   room = createStingerRoom({
     feed,
-    dataFolder: "",
     config: () => config,
     session: () => session,
     isCovered: () => isCovered,

@@ -40,7 +40,6 @@ export interface StingerRoom {
 
 export interface StingerRoomParts {
   feed: Feed;
-  dataFolder: string;
   config(): Configuration;
   session(): SessionInfoRecord;
   /** A film or a full-screen table hides the picture there, and with it whatever changes. */
@@ -62,13 +61,7 @@ const SILENT: ReplayTransitionState["audio"] = {
 
 type Content = Pick<ReplayTransitionState, "imageUrl" | "lap" | "driver" | "audio">;
 
-export function createStingerRoom({
-  feed,
-  dataFolder,
-  config,
-  session,
-  isCovered,
-}: StingerRoomParts): StingerRoom {
+export function createStingerRoom({ feed, config, session, isCovered }: StingerRoomParts): StingerRoom {
   const stages = new Map<number, Page>();
   /** Sources that no scene shows, and tabs behind others. They hear of each card and join it once they are seen. */
   const hiddenStages = new Set<number>();
@@ -157,7 +150,7 @@ export function createStingerRoom({
     if (card.kind === "cut") return { audio: SILENT };
     const { enabled, audioEnabled, audioMode, volume } = config().replay;
     const audio = { enabled, audioEnabled, audioUrl: soundAddress(config(), "replay"), audioMode, volume };
-    if (card.kind !== "driver") return { imageUrl: logoOf(session().WeekendInfo, dataFolder), audio };
+    if (card.kind !== "driver") return { imageUrl: logoOf(session().WeekendInfo), audio };
     const driver = driversOf(session()).get(card.carIdx);
     if (!driver) return undefined;
     const [firstName, surname] = namesOnCard(driver.firstName, driver.surname, driver.carNumber);

@@ -23,7 +23,6 @@ export interface SeasonKeeperParts {
   books: SeasonBooks;
   /** With its known drivers. */
   seasonOf: SeasonBooks["seasonOf"];
-  dataFolder: string;
   config(): Configuration;
   session(): SessionInfoRecord;
   live(): LivePositions;

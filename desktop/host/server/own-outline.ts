@@ -23,7 +23,7 @@ const OTHER_FIELDS: readonly (keyof TrackRecord)[] = [
   "cornerNames",
 ];
 
-/** Throws what keeps the maps from drawing it. The `remark` is about something that counts for nothing. */
+/** Throws what keeps the maps from drawing it. The `remark` is about something that does not count as it stands there. */
 export function readOutline(text: string): { record: TrackRecord; remark: WrittenFault | undefined } {
   const remarks: WrittenFault[] = [];
   // A comma too many is no matter here.
@@ -38,7 +38,7 @@ export function readOutline(text: string): { record: TrackRecord; remark: Writte
     const isBroken = (path.match(/m/gi) ?? []).length > 1;
     throw faultAt("path", isBroken ? "map.severalLines" : "map.noLine");
   }
-  if (Math.abs(baseline) > 1) throw faultAt("baseline", "map.shareOfLap");
+  if (Math.abs(baseline) > 1) remarks.push(faultAt("baseline", "map.shareOfLap"));
   return { record: plainValue(file) as TrackRecord, remark: remarks[0] };
 }
 

@@ -5,7 +5,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { join } from "node:path";
 import { PANEL_PATH, SOUND_PATH } from "../../../contract/bridge";
 import { createCarPictures } from "../cars/car-pictures";
-import { PICTURE_ENDINGS } from "./logos";
+import { findLogo, isLogoAddress } from "./logos";
 import type { PanelAccess } from "./panel-access";
 import { refuseRequest } from "./server";
 import type { Sounds } from "./sounds";
@@ -58,10 +58,10 @@ export function createRoutes(parts: RouteParts) {
       return found && "size" in found ? { file: found, headers: OPERATORS_FILE } : found && { json: found };
     }
     if (address.startsWith("/api/")) return undefined;
-    const [, logo] = /^\/(logos\/(?:leagues|series)\/\d{1,9})$/.exec(address) ?? [];
-    if (logo) {
-      const pictures = PICTURE_ENDINGS.map((ending) => logo + ending);
-      return findIn([dataFolder], pictures, OPERATORS_FILE);
+    if (isLogoAddress(address)) {
+      const logo = await findLogo(address, dataFolder);
+      const headers = { ...OPERATORS_FILE, ...(logo?.type && { "Content-Type": logo.type }) };
+      return logo?.isNamedSo ? { file: logo.file, headers } : undefined;
     }
     const sound = await sounds.find(address);
     if (sound) return { file: sound, headers: {} };

@@ -64,7 +64,6 @@ test.each<[string, string | Buffer, object | null]>([
   ["999.json", '{ "baseline": 0.12\n "path": "M0 0H9V9Z" }', { line: 1, fault: { code: "written.noComma" } }],
   ["999.json", '{\n\n "path": "d=M0 0H9V9Z" }', { line: 3, fault: { code: "map.noLine" } }],
   ["999.json", '{\n "path": "M0 0H9V9M3 3H9" }', { line: 2, fault: { code: "map.severalLines" } }],
-  ["999.json", '{ "path": "M0 0H9V9Z",\n "baseline": 12 }', { line: 2, fault: { code: "map.shareOfLap" } }],
 ])("%s with %j: the panel says what is wrong with it", async (name, text, fault) => {
   const file = write(name, text);
   await tracks.follow(session(NOWHERE));
@@ -73,10 +72,12 @@ test.each<[string, string | Buffer, object | null]>([
   expect((await tracks.read(NOWHERE)) === undefined).toBe(fault !== null);
 });
 
-test("a word that means nothing in an outline is named, and the rest is drawn", async () => {
-  const file = write("999.json", '{ "path": "M0 0H9V9Z",\n "clockWise": true }');
+test.each([
+  ['"clockWise": true', { code: "written.unknownField", params: { field: "clockWise" } }],
+  ['"baseline": 12', { code: "map.shareOfLap" }],
+])("%s means nothing in an outline: the panel says so, and the rest is drawn", async (text, fault) => {
+  const file = write("999.json", `{ "path": "M0 0H9V9Z",\n ${text} }`);
   await tracks.follow(session(NOWHERE));
-  const fault = { code: "written.unknownField", params: { field: "clockWise" } };
   expect(problem).toEqual({ code: "written.remark", params: { file, line: 2, fault } });
   expect(tracks.areMapsEmpty).toBe(false);
 });

@@ -17,7 +17,7 @@ const OWN_ENDINGS = [".json", ".json.txt", ".txt", ".json.json"];
 
 export interface Tracks {
   isTrackAddress(address: string): boolean;
-  /** A file, or what the operator's own says. */
+  /** A file, or what the operator's own says, in whatever way he has written it. */
   find(address: string): Promise<FoundFile | TrackRecord | undefined>;
   /** As the maps draw it; undefined where they stay empty. */
   read(trackId: number): Promise<TrackRecord | undefined>;
@@ -34,6 +34,7 @@ export interface TrackParts {
 }
 
 interface OwnOutline {
+  file: FoundFile;
   /** Nothing for a file that can't be used. */
   record?: TrackRecord;
   problem: PanelText | null;
@@ -58,9 +59,9 @@ export function createTracks({ programFolder, dataFolder, onProblem }: TrackPart
     try {
       text = decodeWritten(await readFile(file.path));
       const { record, remark } = readOutline(text);
-      return { record, problem: remark ? problemIn(file.path, text, remark, "written.remark") : null };
+      return { file, record, problem: remark ? problemIn(file.path, text, remark, "written.remark") : null };
     } catch (error) {
-      return { problem: problemIn(file.path, text, error as Error, "map.badOutline") };
+      return { file, problem: problemIn(file.path, text, error as Error, "map.badOutline") };
     }
   }
 
@@ -70,7 +71,7 @@ export function createTracks({ programFolder, dataFolder, onProblem }: TrackPart
       const [, id] = OUTLINE.exec(address) ?? [];
       if (id) {
         const own = await ownOutline(Number(id));
-        return own ? own.record : outline(Number(id));
+        return own ? (own.record ?? own.file) : outline(Number(id));
       }
       const [, place, layer] = DRAWING.exec(address) ?? [];
       // An operator's outline has units of its own: our stands would grow on its track.

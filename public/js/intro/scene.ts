@@ -10,6 +10,7 @@ import type { CircuitScene } from "../../broadcast/intro-3/scene";
 import { type CardMemory, createCardMemory } from "../scene/card-memory";
 import type { CardLost } from "../scene/graphics-card";
 import { breathe } from "../scene/slices";
+import { WORDMARK } from "../tower/logo-source";
 import { loadTrackGeometry, type TrackGeometry } from "../track-geometry";
 import { introPresentationModel } from "./presentation-model";
 import type { IntroSessionModel } from "./session-model";
@@ -19,7 +20,6 @@ import { duskAt, looksAlike, type Sky, type TyrePlace } from "./tyre-place";
 import { IntroTyreScene } from "./tyre-scene";
 
 export const INTRO_MAX_PIXELS = 1920 * 1080;
-const BRAND_LOGO = "/assets/branding/tarvel-logo-light.png";
 const OUTLINE_SAMPLES = 520;
 /** All wheels in sight, and the sun's shadows with them. */
 const WARM_UP_MS = 7000;
@@ -266,7 +266,7 @@ export class IntroScene {
 
   /** The address of a logo that can be shown: the brand's own where the session's cannot. */
   async resolveLogo(address: string): Promise<string | null> {
-    for (const candidate of new Set([address, BRAND_LOGO].filter(Boolean))) {
+    for (const candidate of new Set([address, WORDMARK].filter(Boolean))) {
       const isPicture = await loadImage(candidate).then(
         () => true,
         () => false,

@@ -4,6 +4,7 @@
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { listIn, numberIn } from "../common/session-document";
 import { today } from "../common/wall-clock";
+import { withVersion } from "../tower/logo-source";
 import { splitTitleByMeasure } from "./title-layout";
 import { type AvailableTyre, availableTyres } from "./tyre-model";
 
@@ -98,7 +99,7 @@ export function buildIntroSessionModel(
     sessionName: mode || selectedSessionType(sessionInfo, sessionNum),
     leagueId,
     seriesName: textIn(weekend["SeriesName"]),
-    seriesLogo: logoAddress(leagueId, seriesId, textIn(weekend["LeagueName"])),
+    seriesLogo: logoAddress(weekend, leagueId, seriesId),
     year: Number(year) || today().getFullYear(),
     trackId: Math.round(numberIn(weekend["TrackID"]) || 0),
     trackName: normalizeTrackDisplayName(weekend["TrackDisplayName"]),
@@ -150,9 +151,10 @@ function isOneOff(weekend: Fields): boolean {
   return seriesId === 0 && !leagueId && listIn(weekend["SeasonSchedule"]).length === 0;
 }
 
-function logoAddress(leagueId: number, seriesId: number, leagueName: string): string {
-  if (leagueId > 0 && leagueName) return `/logos/leagues/${leagueId}`;
-  return seriesId > 0 ? `/logos/series/${seriesId}` : "";
+function logoAddress(weekend: Fields, leagueId: number, seriesId: number): string {
+  if (leagueId > 0 && textIn(weekend["LeagueName"]))
+    return withVersion(`/logos/leagues/${leagueId}`, weekend);
+  return seriesId > 0 ? withVersion(`/logos/series/${seriesId}`, weekend) : "";
 }
 
 function sessionsOf({ SessionInfo }: SessionInfoRecord): unknown[] {

@@ -3,6 +3,7 @@
 
 import type { PageMessages, ReplayTransitionState } from "../../../contract/feed";
 import { serverTime } from "../common/server-time";
+import { WORDMARK } from "../tower/logo-source";
 import { createTransitionAudio } from "./audio";
 import type { RenderCard } from "./drawing";
 import { createDriverTransition } from "./driver-card";
@@ -108,6 +109,13 @@ export function mountReplayTransition(send: Send): UpdateTransition {
   return update;
 }
 
+async function loadPicture(address: string): Promise<HTMLImageElement> {
+  const picture = new Image();
+  picture.src = address;
+  await picture.decode();
+  return picture;
+}
+
 async function cardOf(state: ReplayTransitionState): Promise<(canvas: HTMLCanvasElement) => RenderCard> {
   if (state.kind === "cut") return createSceneCut;
   const { kind, lap = "", driver = { firstName: "", surname: "" }, imageUrl = "" } = state;
@@ -116,9 +124,12 @@ async function cardOf(state: ReplayTransitionState): Promise<(canvas: HTMLCanvas
     await typefaces;
     return (canvas) => createLapTransition(canvas, lap);
   }
-  const picture = new Image();
-  picture.src = imageUrl;
-  await Promise.all([picture.decode(), typefaces]);
-  if (kind === "driver") return (canvas) => createDriverTransition(canvas, picture, driver);
+  if (kind === "driver") {
+    const [car] = await Promise.all([loadPicture(imageUrl), typefaces]);
+    return (canvas) => createDriverTransition(canvas, car, driver);
+  }
+  // Whatever somebody has put there as his logo, the cut has its card.
+  const logo = loadPicture(imageUrl).catch(() => loadPicture(WORDMARK));
+  const [picture] = await Promise.all([logo, typefaces]);
   return (canvas) => createLogoTransition(canvas, picture, kind === "start" ? START_CAPTION : "");
 }
