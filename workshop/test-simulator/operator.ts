@@ -36,6 +36,7 @@ const keyboard = createListenerProcess({
   kind: "keyboard",
   onPress: (name) => console.log(`heard the ${name} shortcut`),
   onLoss() {},
+  onResults() {},
   log: console.log,
 });
 await keyboard.listen({ next: "Ctrl+F9" });

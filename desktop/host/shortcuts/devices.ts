@@ -6,7 +6,8 @@ import type { Wheel } from "./wheel";
 export async function hearKeys(onKey: (key: string, isDown: boolean) => void): Promise<void> {
   const { uIOhook, UiohookKey } = (await loadPackage("uiohook-napi")).default;
   const names = new Map(Object.entries(UiohookKey).map(([name, code]) => [code, name]));
-  const nameOf = (code: number) => names.get(code) ?? String(code);
+  // A number alone would be the name of a digit.
+  const nameOf = (code: number) => names.get(code) ?? `key ${code}`;
   uIOhook.on("keydown", ({ keycode }) => onKey(nameOf(keycode), true));
   uIOhook.on("keyup", ({ keycode }) => onKey(nameOf(keycode), false));
   uIOhook.start();

@@ -27,6 +27,9 @@ test.each([
   ["7", "Numpad7", 1],
   ["Ctrl++", "Ctrl NumpadAdd", 1],
   ["Ctrl++", "Ctrl Equal", 1],
+  ["/", "Slash", 1],
+  ["Shift+*", "Shift Equal", 1],
+  ["*", "Equal", 0],
   ["Esc", "Escape", 1],
   ["Shift+Left", "Shift ArrowLeft", 1],
 ])("%s, when somebody presses %s", async (text, keys, times) => {

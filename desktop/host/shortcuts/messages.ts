@@ -10,4 +10,6 @@ export type ListenerRequest =
 export type ListenerAnswer = ShortcutResults | CapturedButton | undefined;
 
 export type ToListener = { id: number; request: ListenerRequest };
-export type FromListener = { id: number; answer: ListenerAnswer } | { pressed: ShortcutName };
+/** `results`: a wheel was found, or is gone. */
+export type FromListener =
+  { id: number; answer: ListenerAnswer } | { pressed: ShortcutName } | { results: ShortcutResults };

@@ -12,7 +12,9 @@ const onPress = (pressed: ShortcutName) => tell({ pressed });
 
 const kind = process.argv[2] as ListenerKind;
 const listener: ShortcutListener & Partial<WheelListener> =
-  kind === "keyboard" ? createKeyListener(hearKeys, onPress) : createWheelListener(findWheels, onPress);
+  kind === "keyboard"
+    ? createKeyListener(hearKeys, onPress)
+    : createWheelListener(findWheels, onPress, (results) => tell({ results }));
 
 process.on("message", async ({ id, request }: ToListener) => tell({ id, answer: await answer(request) }));
 // Ctrl+C reaches every process of the terminal. The host decides when this one goes.

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { CapturedButton, ShortcutName } from "./shortcut";
+import type { CapturedButton, ShortcutName, ShortcutResults } from "./shortcut";
 import type { Wheel } from "./wheel";
 import { createWheelListener } from "./wheel-listener";
 
@@ -55,16 +55,18 @@ async function press(wheel: TestWheel, buttons: number): Promise<void> {
 
 function listen(wheels: Wheel[] = []) {
   const pressed: ShortcutName[] = [];
+  const results: ShortcutResults[] = [];
   const listener = createWheelListener(
     async () => wheels,
     (name) => pressed.push(name),
+    (newest) => results.push(newest),
   );
   const capture = () => {
     let answer: CapturedButton | undefined;
     const promise = listener.captureButton().then((given) => (answer = given));
     return { promise, answer: () => answer };
   };
-  return { listener, pressed, capture };
+  return { listener, pressed, results, capture };
 }
 
 const BUTTON_TEN = "wheel:4660/7/4/2";
@@ -145,7 +147,7 @@ test("one capture at a time, and it can be given up", async () => {
 test("a wheel that is switched on later is found, and found again after it was unplugged", async () => {
   const wheel = createWheel();
   const wheels: Wheel[] = [];
-  const { listener, pressed } = listen(wheels);
+  const { listener, pressed, results } = listen(wheels);
   const notFound = { registered: false, code: "shortcuts.wheelNotFound" };
   expect(await listener.listen({ next: BUTTON_TEN })).toEqual({ next: notFound });
   wheels.push(wheel.wheel);
@@ -153,9 +155,11 @@ test("a wheel that is switched on later is found, and found again after it was u
     await vi.advanceTimersByTimeAsync(30_000);
     await press(wheel, 1 << 10);
     expect(pressed).toHaveLength(times);
+    expect(results.at(-1)).toEqual({ next: { registered: true } });
     wheel.unplug();
     await press(wheel, 1 << 10);
     expect(pressed).toHaveLength(times);
+    expect(results.at(-1)).toEqual({ next: notFound });
   }
 });
 

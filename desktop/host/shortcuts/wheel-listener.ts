@@ -12,6 +12,8 @@ const LOOK_AGAIN_MS = 30_000;
 export function createWheelListener(
   findWheels: FindWheels,
   onPress: (name: ShortcutName) => void,
+  /** A wheel is there at last, or no longer. */
+  onResults: (results: ShortcutResults) => void = () => {},
 ): WheelListener {
   const buttons = new Map<ShortcutName, WheelButton>();
   /** How to close the wheels of each model. */
@@ -49,12 +51,24 @@ export function createWheelListener(
 
   function lookAgainLater(): void {
     clearTimeout(lookingAgain);
-    lookingAgain = setTimeout(() => inTurn(openWheels), LOOK_AGAIN_MS);
+    lookingAgain = setTimeout(
+      () => inTurn(async () => onResults(resultsOf(await openWheels()))),
+      LOOK_AGAIN_MS,
+    );
+  }
+
+  function resultsOf(faults: ReadonlyMap<string, string>): ShortcutResults {
+    const results = [...buttons].map(([name, button]) => {
+      const code = faults.get(modelOf(button));
+      return [name, code ? { registered: false, code } : { registered: true }];
+    });
+    return Object.fromEntries(results);
   }
 
   function lose(model: string): void {
     opened.get(model)?.();
     opened.delete(model);
+    onResults(resultsOf(new Map([[model, "shortcuts.wheelNotFound"]])));
     lookAgainLater();
   }
 
@@ -85,12 +99,7 @@ export function createWheelListener(
           if (button) buttons.set(name, button);
           else results[name] = { registered: false, code: "shortcuts.recapture" };
         }
-        const faults = await openWheels();
-        for (const [name, button] of buttons) {
-          const code = faults.get(modelOf(button));
-          results[name] = code ? { registered: false, code } : { registered: true };
-        }
-        return results;
+        return Object.assign(results, resultsOf(await openWheels()));
       }),
 
     async captureButton(forMs = 0) {

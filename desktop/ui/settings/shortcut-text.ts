@@ -22,14 +22,23 @@ const KEY_NAMES: Record<string, string> = {
   Escape: "Esc",
 };
 
+type Press = Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "altKey" | "shiftKey"> & { code?: string };
+
 /** None when the press makes no shortcut. */
-export function acceleratorFromKeyboardEvent(
-  press: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "altKey" | "shiftKey">,
-): string | undefined {
+export function acceleratorFromKeyboardEvent(press: Press): string | undefined {
   if (NO_SHORTCUT.has(press.key)) return undefined;
-  const name = KEY_NAMES[press.key] ?? press.key;
+  // With Shift, and in France without, a digit's key writes a sign of which the host doesn't know where it lies.
+  const [, digit] = /^Digit(\d)$/.exec(press.code ?? "") ?? [];
+  const name = digit ?? KEY_NAMES[press.key] ?? press.key;
   const key = name.length === 1 || /^f\d{1,2}$/i.test(name) ? name.toUpperCase() : name;
   return [(press.ctrlKey || press.metaKey) && "Ctrl", press.altKey && "Alt", press.shiftKey && "Shift", key]
     .filter(Boolean)
     .join("+");
 }
+
+/**
+ * The "/" of Brazilian keyboards, the "." of their number pad and the "*" of French ones. The host knows those signs from other keys, and
+ * hears nothing of these.
+ */
+export const isSilentKey = ({ key, code }: Pick<KeyboardEvent, "key" | "code">) =>
+  code === "IntlRo" || code === "NumpadComma" || (key === "*" && code === "Backslash");

@@ -14,7 +14,7 @@ import { element } from "../dom";
 import { api } from "../host";
 import { i18n, t } from "../i18n";
 import { $, i18nElement, setI18nText } from "../page";
-import { acceleratorFromKeyboardEvent } from "./shortcut-text";
+import { acceleratorFromKeyboardEvent, isSilentKey } from "./shortcut-text";
 
 interface Shortcut {
   name: "Next" | "Previous";
@@ -28,6 +28,8 @@ const SHORTCUTS: readonly Shortcut[] = [
 
 /** The host counts from when it hears of it, a moment after the panel has asked. */
 const ASKED_AFTER_MS = 100;
+
+const UNKNOWN_KEY = "shortcuts.invalid";
 
 interface ShortcutStatus {
   key: string;
@@ -99,6 +101,7 @@ async function takeKey(shortcut: Shortcut, press: KeyboardEvent): Promise<void> 
   const isRemoval = press.key === "Backspace" || press.key === "Delete";
   const text = isRemoval ? "" : acceleratorFromKeyboardEvent(press);
   if (text === undefined) return;
+  if (isSilentKey(press)) return setLast4Status("unavailable", undefined, UNKNOWN_KEY);
   showShortcut(inputOf(shortcut.name), text);
   const { isSaved, code, registration } = await save(shortcut, text, "last-4-laps-shortcut");
   if (!isSaved) setLast4Status("saveFailed", undefined, code);
@@ -167,7 +170,8 @@ function renderLast4Status(): void {
   if (!line || !last4Status) return;
   const { key, params, code } = last4Status;
   const ownKey = `overlays.last4laps.${key}`;
-  line.textContent = code ? t(code, null, { fallbackKey: ownKey }) : t(ownKey, params?.());
+  const text = code ? t(code, null, { fallbackKey: ownKey }) : t(ownKey, params?.());
+  line.textContent = code === UNKNOWN_KEY ? `${text} ${t("overlays.last4laps.otherKey")}` : text;
 }
 
 function showShortcut(input: HTMLInputElement | null, shortcut: string, product = ""): void {
