@@ -163,6 +163,17 @@ test("a number stays as it is when the page is scrolled with the pointer on it",
   expect(await laps.inputValue()).toBe("5");
 });
 
+test("a gap can be typed with a comma, also where the browser speaks English", async () => {
+  await openSettings(mine, "left", "standings");
+  await mine.locator("#toggleTowerBattle").click();
+  const gap = mine.locator("#inputBattleDistance");
+  await gap.fill("");
+  await gap.pressSequentially("2,5");
+  await gap.press("Enter");
+  await expect.poll(async () => (await storedSettings(mine)).standings.towerBattleDistance).toBe(2.5);
+  expect(await gap.inputValue()).toBe("2.5");
+});
+
 test("the drivers of the lap timing cards outlive their mode and follow other panels", async () => {
   const chosenCars = () => mine.locator("#ltSlotBar .slot-num").allTextContents();
   await openSettings(mine, "bottom", "laptiming");

@@ -55,6 +55,7 @@ const numbers: ControlKind<NumberControl> = {
   draw: ({ id, decimals }, value: number) => writeNumber(id, value, decimals),
   wire(control, change) {
     const input = byId<HTMLInputElement>(control.id);
+    if (control.decimals) takeCommaAsPoint(input);
     input.addEventListener("change", () => {
       const value = typedNumber(control, input.value);
       writeNumber(control.id, value, control.decimals);
@@ -248,6 +249,15 @@ export function keepTypedNumbers(): void {
 
 export function showTyped(field: HTMLInputElement, shown: string): void {
   if (!unconfirmedFields.has(field)) field.value = shown;
+}
+
+/** An English browser drops the comma of whoever types "2,5", and has 25. The point is understood in every language. */
+function takeCommaAsPoint(input: HTMLInputElement): void {
+  input.addEventListener("keydown", (event) => {
+    if (event.key !== ",") return;
+    event.preventDefault();
+    document.execCommand("insertText", false, ".");
+  });
 }
 
 /** The browser turns a focused number up and down when the operator only wants to scroll the page. */
