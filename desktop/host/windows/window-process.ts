@@ -106,8 +106,11 @@ async function run(dataDirectory: string): Promise<void> {
     const monitors = scout.getAvailableMonitors();
     const displays = displaysOf(monitors, scout.getPrimaryMonitor(), desktop?.monitorPath);
     const text = JSON.stringify(displays);
-    if (text !== knownDisplays) tell({ displays });
+    if (text === knownDisplays) return;
     knownDisplays = text;
+    tell({ displays });
+    // The system has moved them about, or the new monitor stands where they were out of sight.
+    for (const window of overGame.values()) window.place();
   }
 
   /** Without the game nothing of the graphics covers the desktop, and what is opened over the game covers them. */
