@@ -5,7 +5,7 @@ import fc from "fast-check";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Graphic } from "./support/air-pages";
 import { openBridge } from "./support/bridge";
-import { holdTime } from "./support/evening";
+import { holdTime } from "./support/evening-time";
 import { openTapeEvening } from "./support/tape-evening";
 
 beforeEach(holdTime);

@@ -61,7 +61,9 @@ export interface FeedClient {
 }
 
 export function connectWS(options: FeedOptions = {}): FeedClient {
-  const client = options.client || document.body?.dataset["overlay"] || location.pathname;
+  const { pathname: path, search } = location;
+  const client = options.client || document.body?.dataset["overlay"] || path;
+  const target = new URLSearchParams(search).get("target") ?? DEFAULT_TARGET;
   const showInRegion = installRegionVisibility(client);
   installPageSwitches();
   const retained = new Map<string, unknown>();
@@ -78,8 +80,7 @@ export function connectWS(options: FeedOptions = {}): FeedClient {
     onOpen() {
       forgetServerTime();
       lastPing = undefined;
-      const target = new URLSearchParams(location.search).get("target") ?? DEFAULT_TARGET;
-      socket.write("ClientReady", { data: { client, target, path: location.pathname } });
+      socket.write("ClientReady", { data: { client, target, path } });
       for (const [kind, payload] of retained) socket.write(kind, payload);
       safeCall(options.onOpen);
     },

@@ -1,12 +1,15 @@
 // A page of an evening: a stand-in that hears a true host, and answers it.
 
-import { WebSocket } from "ws";
-import { FEED_PATH, type HostMessageKind, type HostMessages } from "../../contract/feed";
+import type { HostMessageKind, HostMessages, PageMessages } from "../../contract/feed";
 import { regionOf, type Target } from "../../contract/regions";
 import { regionShowing } from "../../public/js/common/region-visibility";
+import { afterUpdate } from "../../public/js/common/updates";
+import { connectWS, type FeedEventArguments } from "../../public/js/ws-client";
 import { type Graphic, openStandIn } from "./air-pages";
 import type { HostAddress } from "./host";
+import { openBrowserAt } from "./page-socket";
 
+type Host = Pick<HostAddress, "origin">;
 export type EveningPage = ReturnType<typeof openEveningPage>;
 
 const HEADLINES: { readonly [Kind in HostMessageKind]?: (show: HostMessages[Kind]) => string | undefined } = {
@@ -18,51 +21,57 @@ const HEADLINES: { readonly [Kind in HostMessageKind]?: (show: HostMessages[Kind
   PodiumShow: ({ drivers }) => drivers!.map(({ name }) => name).join(", "),
 };
 
-/** Nobody reads the others, which are long and many. */
-const IS_READ =
-  /^\{"event":"(Ping|RegionState|InformationDisplay|HighlightSnapshotEnd|SessionRestart|\w+(Show|Preview))"/;
-const IS_REPLAYED = /^\{"event":"HighlightSnapshot"/;
-const LONGEST_KIND = 50;
+const addressOf = ({ origin }: Host, target: Target) => `${origin}/left.html?target=${target}`;
 
-export function openEveningPage(host: HostAddress, item: Graphic, target: Target = "obs") {
+/** The page that holds the others. */
+export function openRegionPage(host: Host, loadAnew: () => void) {
+  openBrowserAt(addressOf(host, "obs"));
+  return connectWS({ client: "region-app", onReady: afterUpdate(loadAnew) });
+}
+
+export function openEveningPage(host: Host, item: Graphic, target: Target = "obs") {
+  openBrowserAt(addressOf(host, target));
   const client = regionOf(item) === "top" ? "information" : item;
-  const socket = new WebSocket(host.origin.replace("http", "ws") + FEED_PATH, { origin: host.origin });
-  const send = (message: object) => socket.send(JSON.stringify(message));
   let headline = "";
   let isByHand = false;
   const page = openStandIn(item, target, {
-    activity: (_, said) => send({ event: "OverlayActivity", ...said }),
+    activity: (_, said) =>
+      void feed.send("OverlayActivity", said as PageMessages["OverlayActivity"], { retain: true }),
     prepared(_, { eventId, lastsMs }) {
       const report = { source: "preview", totalMs: 1, leftMs: lastsMs };
-      if (item === "intro") send({ event: "IntroTiming", report });
-      else send({ event: "PodiumPrepared", eventId, error: null, timing: {} });
+      if (item === "intro") feed.send("IntroTiming", { report } as never);
+      else feed.send("PodiumPrepared", { eventId, error: null, timing: {} } as never);
     },
   });
 
-  function hear(kind: HostMessageKind, data: never): void {
-    if (kind === "Ping") send({ event: "Pong", data: { ts: Date.now(), client } });
-    else if (kind === "RegionState") {
-      const { regions } = data as HostMessages[typeof kind];
+  function hear(...[kind, data]: FeedEventArguments): void {
+    if (kind === "Disconnected") {
+      page.isListed = false;
+      page.replay(null);
+      page.hear("SessionRestart", {});
+    } else if (kind === "RegionState") {
+      const { regions } = data;
       page.isListed = regionShowing(regions[page.region!], item)?.visible === true;
       isByHand = regions[page.region!].manual.includes(item);
-    } else if (kind === "HighlightSnapshotEnd") page.replay(null);
+    } else if (kind === "HighlightSnapshot") page.replay({ isOnAir: page.isListed });
+    else if (kind === "HighlightSnapshotEnd") page.replay(null);
     else if (kind === "InformationDisplay") {
-      const { displays } = data as HostMessages[typeof kind];
-      if (!displays[item as "penalty"]?._playback) page.hear(kind, data);
+      if (!data.displays[item as "penalty"]?._playback) page.hear(kind, data);
     } else {
       const headlineOf = HEADLINES[kind] as ((show: object) => string) | undefined;
-      if ((data as { active: boolean }).active) headline = headlineOf?.(data) ?? "";
+      if ((data as { active?: boolean }).active) headline = headlineOf?.(data) ?? "";
       page.hear(kind, data);
     }
   }
-  socket.on("message", (bytes: Buffer) => {
-    const beginning = bytes.toString("latin1", 0, LONGEST_KIND);
-    if (IS_REPLAYED.test(beginning)) page.replay({ isOnAir: page.isListed });
-    if (!IS_READ.test(beginning)) return;
-    const { event, data } = JSON.parse(bytes.toString());
-    hear(event, data as never);
+  /** Its host has the files of another version, and what this page has yet to load is gone. */
+  let isLeftOver = false;
+  const feed = connectWS({
+    client,
+    onReady: afterUpdate(() => {
+      isLeftOver = true;
+    }),
+    onEvent: (...event) => isLeftOver || hear(...event),
   });
-  socket.on("open", () => send({ event: "ClientReady", data: { client, target, path: "/left.html" } }));
 
   return {
     page,
@@ -74,7 +83,6 @@ export function openEveningPage(host: HostAddress, item: Graphic, target: Target
     get isByHand() {
       return isByHand;
     },
-    opened: new Promise((resolve) => socket.once("open", resolve)),
-    close: () => socket.close(),
+    close: feed.close,
   };
 }

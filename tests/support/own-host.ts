@@ -12,11 +12,15 @@ import type { HostAddress } from "./host";
 const cleanUps: (() => Promise<void>)[] = [];
 
 /** It ends with the test that started it, and its data folder goes with it. */
-export async function startOwnHost(simulator: Simulator, dataFolder = newDataFolder()): Promise<HostAddress> {
+export async function startOwnHost(
+  simulator: Simulator,
+  dataFolder = newDataFolder(),
+  programFolder = root,
+): Promise<HostAddress> {
   const host = await startHost({
     port: 0,
     simulator,
-    programFolder: root,
+    programFolder,
     dataFolder,
     version: "",
     log() {},

@@ -12,6 +12,7 @@ import type { Graphic } from "./air-pages";
 import { openEveningPage } from "./evening-page";
 import { type EventSession, tellEvent } from "./known-event";
 import { newDataFolder, startOwnHost, stopOwnHosts } from "./own-host";
+import { arrive } from "./page-socket";
 
 export interface Recording {
   session: EventSession;
@@ -59,11 +60,6 @@ function playTape({ session, lastsS, eventId }: Recording) {
   };
 }
 
-/** Messages are on their way in the computer's own time. */
-async function arrive() {
-  for (let turn = 0; turn < 6; turn++) await new Promise(setImmediate);
-}
-
 export async function openTapeEvening({ recording, graphics, settings, season }: Plans) {
   const folder = newDataFolder();
   mkdirSync(join(folder, "seasons"));
@@ -83,7 +79,6 @@ export async function openTapeEvening({ recording, graphics, settings, season }:
     folder,
   );
   const pages = graphics.map((item) => openEveningPage(host, item));
-  await Promise.all(pages.map(({ opened }) => opened));
   await arrive();
   let isLoaded = false;
   /** By page, with the turn that it shows. */
