@@ -7,7 +7,8 @@ import type { PanelText } from "./panel-text";
 export type Troubles = Partial<Record<TroubleSubject, PanelText>>;
 
 export const TROUBLE_SUBJECTS = Object.freeze([
-  // First what may cost him his work.
+  // First what leaves him without graphics, or costs him his work.
+  "simulator",
   "settings",
   "race",
   "port",

@@ -5,6 +5,7 @@ import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Configuration } from "../../contract/configuration";
+import type { PanelText } from "../../contract/panel-text";
 import { SECTOR_MODEL } from "../../contract/positions";
 import { REGIONS, type Region } from "../../contract/regions";
 import type { SessionInfoRecord } from "../../contract/session-info";
@@ -105,6 +106,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   simulator.start({
     onFrame: (frame) => inTurn(() => road.takeFrame({ ...frame, telemetry: withWholeLaps(frame.telemetry) })),
     onConnection: (isConnected) => inTurn(() => road.takeConnection(isConnected)),
+    onUnreadable: (isSo) => parts.troubles.set("simulator", isSo ? UNREADABLE : null),
   });
 
   return {
@@ -124,6 +126,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
     },
   };
 }
+
+const UNREADABLE: PanelText = { code: "simulator.unreadable" };
 
 /** What a frame goes through, live or not. */
 function createRoad(parts: Parts, controlRoom: ControlRoom) {
@@ -184,6 +188,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     if (isTimeForOrder) followRace(telemetry, session.record);
     newsroom.follow();
     seasonKeeper.follow();
+    troubles.set("simulator", session.isUnreadable ? UNREADABLE : null);
     troubles.set("season", books.problemOf(session.record));
     logos.follow(session.record);
     if (session.record !== toldRecord) betweenFrames(tellSession);

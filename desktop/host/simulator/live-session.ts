@@ -25,6 +25,8 @@ export interface LiveSession {
   readonly document: SessionInfoRecord;
   /** The operator lets a saved replay run backwards. */
   readonly isRewound: boolean;
+  /** The newest document names its drivers in a way that nobody here knows. */
+  readonly isUnreadable: boolean;
   /** `isPlayed`: the host itself works the tape, and shows what it wants of it. */
   take(frame: SimulatorFrame, isPlayed?: boolean): SessionTurn;
   /** What the simulator's document is completed with has changed, or is known only now. */
@@ -61,7 +63,15 @@ export function createLiveSession(
     hasSkipped = true;
   }
 
-  const read = createSessionReader(tellOfSkipped);
+  const reader = createSessionReader(tellOfSkipped);
+  let isUnreadable = false;
+
+  function read(text: string): SessionInfoRecord | undefined {
+    const found = reader(text);
+    isUnreadable = found === undefined;
+    return found;
+  }
+
   const completed = (newest: SessionInfoRecord) => ownDriver.listedIn(complete(newest));
 
   function readNews(): void {
@@ -87,6 +97,9 @@ export function createLiveSession(
     },
     get isRewound() {
       return isRewound;
+    },
+    get isUnreadable() {
+      return isUnreadable;
     },
     take({ telemetry, sessionText }, isPlayed = false) {
       readNews();

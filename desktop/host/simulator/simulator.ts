@@ -44,4 +44,6 @@ export interface SessionSoFar {
 export interface SimulatorListeners {
   onFrame(frame: SimulatorFrame): void;
   onConnection(connected: boolean): void;
+  /** It runs, and speaks in a way that nobody here knows; or it no longer does. */
+  onUnreadable?(isSo: boolean): void;
 }

@@ -13,6 +13,7 @@ let simulator: Simulator;
 let memory: SimulatorMemory | undefined;
 let frames: SimulatorFrame[];
 let connections: boolean[];
+let unreadable: boolean[];
 let log: string[];
 let onCopy: (offset: number) => void;
 
@@ -21,6 +22,7 @@ beforeEach(() => {
   memory = undefined;
   frames = [];
   connections = [];
+  unreadable = [];
   log = [];
   onCopy = () => {};
   const openMemory = () =>
@@ -39,6 +41,7 @@ beforeEach(() => {
   simulator.start({
     onFrame: (frame) => frames.push(frame),
     onConnection: (connected) => connections.push(connected),
+    onUnreadable: (isSo) => unreadable.push(isSo),
   });
 });
 
@@ -130,11 +133,15 @@ test("a record that is written over while it is copied is left out", () => {
   expect(frames.length).toBeGreaterThan(count + 12);
 });
 
-test("memory of another version is not read, and the log says so once", () => {
+test("memory of another version is not read, and the operator hears so while that simulator runs", () => {
   memory = createSimulatorMemory();
   memory.write(weekendMoment(2, 100));
   memory.bytes.writeInt32LE(3, 0);
   vi.advanceTimersByTime(1_000);
   expect(frames).toEqual([]);
   expect(log).toEqual([expect.stringContaining("version 3")]);
+  expect(unreadable).toEqual([true]);
+  memory = undefined;
+  vi.advanceTimersByTime(1_000);
+  expect(unreadable).toEqual([true, false]);
 });

@@ -45,7 +45,8 @@ class RealSimulator implements Simulator {
   private variables: ReadonlyMap<string, Variable> = new Map();
   private eventId = 0;
   private connections = 0;
-  private unknownVersion: number | undefined;
+  /** Of the memory of a simulator that runs. */
+  private version = KNOWN_VERSION;
 
   constructor(private readonly parts: RealSimulatorParts) {}
 
@@ -65,9 +66,11 @@ class RealSimulator implements Simulator {
 
   private look(listeners: SimulatorListeners): void {
     const memory = this.memory ?? this.open();
+    const header = memory && readHeader(memory);
+    const version = header?.isRunning ? header.version : KNOWN_VERSION;
+    if (version !== this.version) this.tellVersion(version, listeners);
     if (!memory) return;
-    const header = readHeader(memory);
-    if (!header?.isRunning || !this.isReadable(header)) {
+    if (!header?.isRunning || version !== KNOWN_VERSION) {
       this.leave(listeners);
       return;
     }
@@ -119,13 +122,12 @@ class RealSimulator implements Simulator {
     return isNews;
   }
 
-  private isReadable({ version }: Header): boolean {
-    if (version === KNOWN_VERSION) return true;
-    if (version !== this.unknownVersion) {
+  private tellVersion(version: number, listeners: SimulatorListeners): void {
+    this.version = version;
+    const isUnknown = version !== KNOWN_VERSION;
+    if (isUnknown)
       this.parts.log(`The simulator's memory has the unknown version ${version}: Tarvel can't read it.`);
-    }
-    this.unknownVersion = version;
-    return false;
+    listeners.onUnreadable?.(isUnknown);
   }
 
   private readDocument(memory: SharedMemory, header: Header): string | undefined {
