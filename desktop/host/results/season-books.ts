@@ -115,6 +115,8 @@ function seasonNameOf(session: SessionInfoRecord): string | undefined {
   return series ? `series-${series}-${season}` : undefined;
 }
 
+export const isOfSeason = (session: SessionInfoRecord) => seasonNameOf(session) !== undefined;
+
 /** 0 for none. */
 export function eventOf(session: SessionInfoRecord): number {
   return idIn(session, "SubSessionID");

@@ -423,6 +423,17 @@ test.each<[string, { season?: Season; weekendInfo?: object; settings?: object },
   schedule.stop();
 });
 
+test("a season whose file can't be read is not called none", () => {
+  const weekendInfo = { LeagueID: 7, SeasonID: 1, SubSessionID: 5 };
+  const tableIn = (more: object) => {
+    const session = { WeekendInfo: { ...weekendInfo, ...more } };
+    return championshipOf({ session } as SeasonMoment, { scope: "allDivisions", division: 1 });
+  };
+  expect(tableIn({})).toEqual({ refused: "show.seasonUnread" });
+  expect(tableIn({ SimMode: "replay" })).toEqual({ refused: "livePoints.waitingLeague" });
+  expect(tableIn({ LeagueID: 0 })).toEqual({ refused: "show.noSeason" });
+});
+
 test("while only spectators are there, no table is promised", () => {
   const { schedule, take } = openKeeper();
   const { telemetry, sessionText } = weekendMoment(0, 100);
