@@ -20,6 +20,10 @@ test("a team's drivers stand in the order in which they drove, also after a rest
   after.follow(racing({}, true), driving("Di Dahl"));
   expect(after.of(2, 3)).toEqual(["Berg", "Lund", "Cole"]);
 
+  const late = createCrews();
+  late.follow(racing({}, true), driving("Ada Berg"));
+  expect(late.of(2, 3)).toEqual(["Berg"]);
+
   const alone = createCrews();
   alone.follow(racing(), driving("Ada Berg", 0));
   expect(alone.of(2, 3)).toEqual([]);
