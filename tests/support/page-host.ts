@@ -114,7 +114,8 @@ function createPageServer(): Server {
   return createServer((request, response) => {
     const url = new URL(request.url!, "http://localhost");
     const script = scripts.get(url.pathname);
-    if (!script) return void routes(request, response, url);
+    // A host that ends takes the answers along that are on their way.
+    if (!script) return void routes(request, response, url).catch(() => response.destroy());
     response.setHeader("Content-Type", "text/javascript");
     response.end(script);
   });

@@ -8,6 +8,7 @@ import {
   type RegionClientName,
   SELF_DIMMING_CLIENTS,
 } from "../../../contract/regions";
+import { beginAnew, noteBeginning } from "../common/begin-anew";
 import { handColoursTo } from "../common/look";
 import { installRegionVisibility, regionShowing } from "../common/region-visibility";
 import { loadStyleSheet } from "../common/style-sheet";
@@ -17,6 +18,7 @@ import { GRAPHIC_HEIGHT, REGION_VISIBILITY, type RegionVisibility } from "../pag
 import { isCanvas, type SourceRect, shareOfCanvas, sourceRect } from "../source-layout";
 import { connectWS } from "../ws-client";
 import type { GraphicEntry, GraphicTable } from "./graphics";
+import { watchForLosses } from "./lost-files";
 import { addFrames, type GraphicFrame, makeRoomBehind, roomIn, setApart } from "./region-frames";
 
 const GRAPHIC_READY = "tarvel:graphic-ready";
@@ -24,13 +26,18 @@ const SHARED_STYLES = ["/css/type.css", "/css/graphics.css"];
 const ALIGNMENT = { left: 0, top: 0, center: 0.5, right: 1, bottom: 1 };
 
 export function startRegionPage(graphics: GraphicTable): void {
+  noteBeginning();
   const item = new URLSearchParams(location.search).get("item");
   if (item === null) {
     holdFrames(document.body.dataset["region"] as Region, graphics);
     return;
   }
   const graphic = Object.hasOwn(graphics, item) ? graphics[item as RegionClientName] : undefined;
-  if (graphic) void mountGraphic(item, graphic);
+  if (!graphic) return;
+  mountGraphic(item, graphic).catch((reason) => {
+    beginAnew();
+    throw reason;
+  });
 }
 
 // ---- A graphic's own frame
@@ -76,6 +83,10 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
       frame.height = (event as CustomEvent<number>).detail;
       makeRoomBehind(frame, frames, room());
     });
+    frame.element.addEventListener("load", () => {
+      // The browser shows its own page in place of one that never came.
+      if (!frame.element.contentDocument) beginAnew();
+    });
   }
 
   function layOut(): void {
@@ -106,14 +117,16 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
         )
       : undefined;
 
-  let wasLost = false;
+  const losses = watchForLosses(() => [
+    window,
+    ...frames.flatMap(({ element }) => element.contentDocument?.defaultView ?? []),
+  ]);
   const feed = connectWS({
     client: "region-app",
     // It covers the cuts, and plays the music of reels.
     hasSound: region === "fullscreen",
     onOpen() {
-      // A frame that was loading while the host went away has lost some of its files for good.
-      for (const frame of frames) if (wasLost && !frame.isReady) frame.element.src = frame.address;
+      if (losses.hasLostFiles()) location.reload();
     },
     onReady: afterUpdate(() => location.reload()),
     onEvent(...event) {
@@ -127,7 +140,7 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
       } else if (kind === "RegionState") {
         follow(payload);
       } else if (kind === "Disconnected") {
-        wasLost = true;
+        losses.noteHostGone();
         follow(undefined);
       }
     },
