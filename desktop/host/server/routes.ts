@@ -21,6 +21,8 @@ const KEPT_PICTURE = { "Cache-Control": "max-age=3600" };
 
 /** For whoever has typed its address, or kept the one of an earlier start. */
 const CLOSED_PANEL = { code: "running.otherAddress" };
+/** For whoever has typed the address of a source. */
+const NOTHING_HERE = { code: "running.nothingHere" };
 
 export interface RouteParts {
   programFolder: string;
@@ -80,6 +82,11 @@ export function createRoutes(parts: RouteParts) {
 
   return async (request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> => {
     const address = decoded(url.pathname);
+    const right = rightAddress(address);
+    if (right !== address) {
+      response.writeHead(307, { Location: encodeURI(right) + url.search }).end();
+      return;
+    }
     if (request.method === "POST") return takePost(address, request, response, url);
     const car = await cars.find(address);
     if (car) {
@@ -102,7 +109,7 @@ export function createRoutes(parts: RouteParts) {
     } else if (found) await sendFile(request, response, found.file, found.headers);
     // Browsers ask for a page's icon by themselves, and would note its absence as an error of the page.
     else if (address === "/favicon.ico") response.writeHead(204).end();
-    else refuseRequest(response, 404);
+    else refuseRequest(response, 404, inSystemLanguage(NOTHING_HERE));
   };
 }
 
@@ -124,6 +131,12 @@ async function findIn(
     }
   }
   return undefined;
+}
+
+/** Each page has one address, by which it finds its frames and the host knows it. Whoever types it gets a slash or a capital too many. */
+function rightAddress(address: string): string {
+  const single = address.replace(/\/{2,}/g, "/");
+  return isSourcePage(single.toLowerCase()) ? single.toLowerCase() : single;
 }
 
 function decoded(path: string): string {
