@@ -59,6 +59,17 @@ test("a penalty turns its page at half time, and leaves when its time is over", 
   expect(await cards(page)).toEqual([]);
 });
 
+test("a page that opens in the middle of a notice joins by the host's time, though the PC has set its clock", async () => {
+  const page = await openNotices("fastestLap");
+  const anHourAgo = (await page.evaluate(() => Date.now())) - 3600_000;
+  stage.send("ServerReady", { ready: true, keepAliveMs: 10_000, serverTime: anHourAgo });
+  const startedAt = anHourAgo - 3000;
+  send("fastestLap", { startedAt, endsAt: startedAt + 8000 });
+  await expect.poll(() => cards(page), PATIENTLY).toEqual([expect.stringMatching(/ at 3000$/)]);
+  await page.clock.runFor(5100);
+  expect(await cards(page)).toEqual([expect.stringMatching(/ leaving$/)]);
+});
+
 test("a replay shows the notice of its moment, and live ones stay out of it", async () => {
   const page = await openNotices("fastestLap");
   const live = { startedAt: await page.evaluate(() => Date.now()) };
