@@ -68,7 +68,7 @@ export function connectWS(options: FeedOptions = {}): FeedClient {
   installPageSwitches();
   const retained = new Map<string, unknown>();
   let ready = false;
-  /** Its number. */
+  /** By its number: the host learns from it how far the page has read. */
   let lastPing: number | undefined;
   let isActive = false;
   let isSilent = false;
@@ -124,8 +124,7 @@ export function connectWS(options: FeedOptions = {}): FeedClient {
   }
 
   function sendPong(): void {
-    const num = lastPing;
-    socket.write("Pong", { data: { ts: wallClockMs(), client, ...(num !== undefined && { num }) } });
+    socket.write("Pong", { data: { ts: wallClockMs(), client, num: lastPing } });
   }
 
   function raise(kind: string, payload: unknown): void {
