@@ -58,6 +58,20 @@ test("an outside page's window is mirrored at its size in the stream, with its n
   expect(await shown()).toEqual([0, 0]);
 });
 
+test("a mirrored page that stays open while Tarvel is updated is the new one from then on", async () => {
+  const host = await startPageHost();
+  const { port } = host;
+  const page = await host.open("/browser.html");
+  await eventually(() => expect(host.clients()).toContain(MIRROR));
+  await page.evaluate(() => {
+    document.title = "open since yesterday";
+  });
+  await host.stop();
+  const next = await startPageHost(port);
+  await eventually(async () => expect(await page.title()).toContain("Tarvel"));
+  await eventually(() => expect(next.clients()).toEqual([MIRROR]));
+});
+
 /** Runs in the page: pictures take their time, and the title says how many were decoded. */
 function countSlowDecodes(): void {
   const { decode } = HTMLImageElement.prototype;

@@ -31,9 +31,15 @@ let decoding = false;
 // Raised when the picture is cleared, so that a frame still being decoded does not come back.
 let generation = 0;
 let disposed = false;
+let hasMetHost = false;
 
 const host = openMirrorSocket({
-  onOpen: () => host.send("ClientReady", { client, target, path: location.pathname }),
+  onOpen() {
+    // Tarvel may have been updated meanwhile. There is little to load, and nothing shows before the next picture.
+    if (hasMetHost) location.reload();
+    hasMetHost = true;
+    host.send("ClientReady", { client, target, path: location.pathname });
+  },
   onPicture: receiveFrame,
   onMessage: receiveMessage,
   onClose: () => body.classList.remove("is-visible"),
