@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import type { AxeResults } from "axe-core";
 import { expect, test } from "vitest";
-import { type OpenedPage, openPanel, startHost } from "./support/host";
+import { type OpenedPage, openPage, openPanel, startHost } from "./support/host";
 import { turnTo } from "./support/panel";
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
@@ -46,4 +46,17 @@ test("a page and its graphics are a few keys away, however long the sidebar is",
   await panel.locator(".dc-toggle:enabled").waitFor();
   await panel.keyboard.press("Tab");
   expect(await focused.getAttribute("type")).toBe("checkbox");
+});
+
+test("neither panel nor graphics lose their colours to a contrast theme of the system", async () => {
+  const host = await startHost({ at: "race+600" });
+  const [panel, region] = await Promise.all([openPanel(host), openPage(host, "/left.html")]);
+  const tower = region.frameLocator("iframe[title=standings]");
+  const grounds = [panel.locator(".nav-item[aria-current=page]"), tower.locator(".class-name").first()];
+  for (const ground of grounds) {
+    const colour = () => ground.evaluate((element) => getComputedStyle(element).backgroundColor);
+    const usual = await colour();
+    await ground.page().emulateMedia({ forcedColors: "active" });
+    expect(await colour()).toBe(usual);
+  }
 });
