@@ -202,6 +202,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     windows,
     config: () => store.config,
     mirrors,
+    feed,
     origin,
     panelAddress,
     opensPanel: parts.opensPanel ?? true,
@@ -291,7 +292,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     async close() {
       stopUpdates?.();
       shortcuts.stop();
-      windows.stop();
+      arrangement.stop();
       mirrors.close();
       await Promise.all([server.stop(), outsideBrowser.stop()]);
     },

@@ -1,6 +1,8 @@
 // Which windows there are: one for each region, the mirrored pages that show over the game, and the control panel.
 
 import type { Configuration } from "../../../contract/configuration";
+import type { Feed } from "../feed/feed";
+import { followFalls } from "./fallen-pages";
 import type { Mirrors } from "./mirrors";
 import { regionWindows } from "./region-windows";
 import type { PanelPlan, Windows } from "./windows";
@@ -8,7 +10,8 @@ import type { PanelPlan, Windows } from "./windows";
 export interface ArrangementParts {
   windows: Windows;
   config(): Configuration;
-  mirrors: Mirrors;
+  mirrors: Pick<Mirrors, "windows">;
+  feed: Pick<Feed, "onGreeted" | "onGone">;
   /** Of the local server, without a slash at the end. */
   origin: string;
   panelAddress: string;
@@ -27,16 +30,31 @@ export interface Arrangement {
   showPanel(): void;
   /** After each change of the language. */
   showTray(): void;
+  /** Closes all of them. */
+  stop(): void;
 }
 
 export function arrangeWindows(parts: ArrangementParts): Arrangement {
-  const { windows, config, mirrors, origin, panelAddress, log } = parts;
+  const { windows, config, mirrors, feed, origin, panelAddress, log } = parts;
   const openPanel: PanelPlan[] = [{ kind: "panel", name: "panel", title: "Tarvel", address: panelAddress }];
   let panel = parts.opensPanel ? openPanel : [];
+  const falls = new Map<string, number>();
+
+  const regions = () => regionWindows(config(), windows.displays(), origin);
 
   function arrange(): void {
-    const regions = regionWindows(config(), windows.displays(), origin);
-    windows.show([...regions, ...mirrors.windows(origin), ...panel]);
+    const plans = regions().map((plan) => ({ ...plan, falls: falls.get(plan.name) ?? 0 }));
+    windows.show([...plans, ...mirrors.windows(origin), ...panel]);
+  }
+
+  /** Answers whether there is a window for it. */
+  function loadAnew(path: string): boolean {
+    const fallen = regions().find(({ address }) => address.startsWith(`${origin}${path}?`));
+    if (!fallen || !windows.areAvailable) return false;
+    log(`The page ${path} had fallen over in its window over the game, and is loaded anew.`);
+    falls.set(fallen.name, (falls.get(fallen.name) ?? 0) + 1);
+    arrange();
+    return true;
   }
 
   function showPanel(): void {
@@ -52,6 +70,7 @@ export function arrangeWindows(parts: ArrangementParts): Arrangement {
     windows.showTray({ tooltip: "Tarvel", choices: { showPanel, quit } });
   }
 
+  const leavePages = followFalls(feed, loadAnew);
   windows.onDisplaysChanged(arrange);
   windows.onTrayChoice((choice) => (choice === "quit" ? parts.quit() : showPanel()));
   windows.onClosed(() => {
@@ -63,5 +82,13 @@ export function arrangeWindows(parts: ArrangementParts): Arrangement {
   });
   arrange();
   showTray();
-  return { arrange, showPanel, showTray };
+  return {
+    arrange,
+    showPanel,
+    showTray,
+    stop() {
+      leavePages();
+      windows.stop();
+    },
+  };
 }

@@ -88,7 +88,7 @@ export function openGameWindow(first: GameWindowPlan, parts: GameWindowParts): G
     change(next) {
       const before = plan;
       plan = next;
-      if (plan.address !== before.address) view.loadUrl(plan.address);
+      if (plan.address !== before.address || plan.falls !== before.falls) view.loadUrl(plan.address);
       if (!isDeepStrictEqual({ ...plan, address: "" }, { ...before, address: "" })) place();
       if (plan.takesInput === before.takesInput) return;
       letClicksThrough();

@@ -21,6 +21,8 @@ export interface GameWindowPlan extends WindowPlan {
   takesInput: boolean;
   /** Without it the window is kept out of sight. What the operator works with or tries out shows nevertheless. */
   needsGame: boolean;
+  /** How often its page has fallen over: each time it is loaded anew. */
+  falls?: number;
 }
 /** An ordinary window with a title. */
 export interface PanelPlan extends WindowPlan {
