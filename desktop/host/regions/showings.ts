@@ -90,6 +90,8 @@ export interface ToldShowing {
   byHand: boolean;
   /** What the host had to show when it began. */
   content: object;
+  /** Which one it is of several that follow one another, from 0. */
+  part?: { at: number; of: number } | undefined;
   /** False once it is over, or was ended. */
   active: boolean;
   /** Pages get the film ready, and show nothing yet. */
@@ -275,7 +277,7 @@ function table(
     tellsEachClass: true,
     exitMs: SHORT_EXIT_MS,
     handsOverMs: 300,
-    tell: (told) => ({ event, data: { ...timedShow(told), preview: told.byHand } }),
+    tell: (told) => ({ event, data: { ...timedShow(told), part: told.part, preview: told.byHand } }),
   };
 }
 
