@@ -63,15 +63,8 @@ export function openEveningPage(host: Host, item: Graphic, target: Target = "obs
       page.hear(kind, data);
     }
   }
-  /** Its host has the files of another version, and what this page has yet to load is gone. */
-  let isLeftOver = false;
-  const feed = connectWS({
-    client,
-    onReady: afterUpdate(() => {
-      isLeftOver = true;
-    }),
-    onEvent: (...event) => isLeftOver || hear(...event),
-  });
+  let lacksFiles = false;
+  const feed = connectWS({ client, onEvent: (...event) => lacksFiles || hear(...event) });
 
   return {
     page,
@@ -82,6 +75,10 @@ export function openEveningPage(host: Host, item: Graphic, target: Target = "obs
     /** The operator has called it up. */
     get isByHand() {
       return isByHand;
+    },
+    /** The host has the files of another version by now, and what this page has yet to load is gone. */
+    outdate() {
+      lacksFiles = true;
     },
     close: feed.close,
   };

@@ -41,6 +41,9 @@ export function createSources(graphics: readonly Graphic[], habit?: Habit) {
     },
     open,
     close,
+    outdate() {
+      for (const page of pages) page.outdate();
+    },
     /** Those that are open find it by themselves. */
     followHost(host: { origin: string }) {
       ({ origin } = host);

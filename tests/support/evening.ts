@@ -238,6 +238,7 @@ export async function openEvening({
     },
     /** The one that follows is newer. */
     update() {
+      sources.outdate();
       return this.killHost(newerProgram());
     },
     /** Only its pages go on meanwhile. */
