@@ -17,6 +17,8 @@ import { lostClass, missingRace } from "./season-problems";
 export interface SeasonBook {
   /** Nothing until its file has been read: any table would be false. */
   season(): Season | undefined;
+  /** It is known what its file says, or that nobody can read it. */
+  isKnown(): boolean;
   /** A race without a round gets the next one. */
   enter(race: SeasonRace): void;
   /** From now on there is a file, so that the operator can write into it before the first race. */
@@ -202,6 +204,7 @@ export function openSeasonBook(path: string, { best, onRead, log }: SeasonBookPa
       }
       return whole.withWaiting;
     },
+    isKnown: () => season !== undefined || problem !== null,
     enter(race) {
       lookAtFile();
       const isSame = (each: SeasonRace) => isSameRace(each, race);

@@ -170,6 +170,17 @@ test("a new race is added to what a person wrote, and nothing else changes", asy
   expect((await openAndRead()).seasonOf(league(9))?.races.map(({ round }) => round)).toEqual([1, 2]);
 });
 
+test("a season is unknown until its file has been read, or can't be", async () => {
+  for (const text of [BY_HAND, "no season"]) {
+    await writeSeason(text);
+    const books = open();
+    expect([books.seasonOf(league(9)), books.isKnown(league(9))]).toEqual([undefined, false]);
+    await books.close();
+    expect(books.isKnown(league(9))).toBe(true);
+  }
+  expect(open().isKnown(league(0))).toBe(true);
+});
+
 test("a season that can't be read is used again once it is mended, and the race driven meanwhile is in it", async () => {
   vi.useFakeTimers({ toFake: ["performance"] });
   const path = await writeSeason(BY_HAND);

@@ -14,6 +14,8 @@ import { openSeasonBook, type SeasonBook } from "./season-book";
 export interface SeasonBooks {
   /** Nothing for an event that belongs to none, or whose file can't be read, or hasn't been yet. */
   seasonOf(session: SessionInfoRecord): Season | undefined;
+  /** False for as long as its file is being read for the first time. */
+  isKnown(session: SessionInfoRecord): boolean;
   /** A race of the loaded event, with its newest result. */
   enter(session: SessionInfoRecord, race: SeasonRace): void;
   /** Hears when a season was read, or what its file says has changed. */
@@ -63,6 +65,7 @@ function openSeasonFiles(dataFolder: string, log: (line: string) => void): Seaso
       }
       return past.until;
     },
+    isKnown: (session) => bookOf(session)?.isKnown() ?? true,
     enter(session, race) {
       if (!isSavedReplay(session)) bookOf(session)?.enter(race);
     },
@@ -98,6 +101,7 @@ function openSimulatedSeason(before: Season): SeasonBooks {
   }
   return {
     seasonOf,
+    isKnown: () => true,
     enter(session, race) {
       season = withRace(seasonOf(session), race);
     },

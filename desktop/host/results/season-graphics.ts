@@ -26,6 +26,8 @@ export interface SeasonGraphicsParts {
   classOf(region: Region): number | undefined;
   /** Of one class, or of the fastest. */
   momentOf(carClassId: number | undefined): SeasonMoment;
+  /** False for a moment as an event is loaded. */
+  isSeasonKnown(): boolean;
   tyres: BestLapTyres;
   livePoints: Pick<LivePointsCard, "isDue" | "contentOf">;
 }
@@ -87,6 +89,7 @@ export function provideSeasonGraphics(parts: SeasonGraphicsParts): void {
     section: "championship" | "pointsbyround",
     contentOf: (table: Championship, moment: SeasonMoment) => object,
   ): Content {
+    if (!parts.isSeasonKnown()) return "notYet";
     return fullScreenTables(section, (moment) => {
       const table = championshipOf(moment, config()[section]);
       return "refused" in table ? table : { ready: contentOf(table, moment) };

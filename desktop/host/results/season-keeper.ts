@@ -44,6 +44,7 @@ export function createSeasonKeeper(parts: SeasonKeeperParts): SeasonKeeper {
   provideSeasonGraphics({
     ...parts,
     momentOf,
+    isSeasonKnown: () => books.isKnown(session()),
     tyres: memory.tyres,
     livePoints,
   });
