@@ -61,7 +61,7 @@ export async function loadAnthemCatalog(
 ): Promise<AnthemCatalog> {
   const response = await fetcher(address);
   if (!response.ok) throw new Error(`The catalogue of anthems could not be loaded (${response.status})`);
-  return response.json();
+  return (await response.json()) as AnthemCatalog;
 }
 
 /** "constructor" is no country. */

@@ -28,6 +28,15 @@ test.each<[string, string, ReturnType<typeof faultsIn>]>([
   ["quotation marks of a word processor", '{\n “name”: "Cup" }', [[2, "misplaced", "“name”"]]],
   ["a text without its end", '{\n "name": "Cup,\n "races": [] }', [[2, "openText", '"Cup']]],
   ["races above the empty list that was there", '{\n "races": [],\n "races": [] }', [[3, "twice", "races"]]],
+  [
+    "countries as people call them, one that is none, and a day as they write it",
+    '{ "races": [{ "round": 1, "track": "Spa", "country": "Bélgica",\n "date": "20.9.2026", "drivers": [\n' +
+      ' { "name": "Ann", "country": "Alemanha" },\n { "name": "Bo", "country": "Grmany" }] }] }',
+    [
+      [2, "wrongDate"],
+      [4, "unknownCountry", "Grmany"],
+    ],
+  ],
   ["a comment", '{\n // Our cup\n "name": "Cup" }', [[2, "misplaced", "//"]]],
   [
     "a word where a number belongs",
@@ -66,4 +75,14 @@ test("the example in the documents is read as it stands", () => {
     ["Ilse Vorandt", 0],
     ["Rafael Monteverde", 0],
   ]);
+});
+
+test("a country has its flag in whatever language somebody names it", () => {
+  const named = ["Alemanha", "Países Bajos", "BR", "Scotland", "Nowhere"].map((country) => ({
+    name: country,
+    country,
+  }));
+  const { season } = readSeason(JSON.stringify({ races: [{ round: 1, track: "Spa", drivers: named }] }));
+  const countries = season.races[0]!.classes[0]!.drivers.map(({ country }) => country);
+  expect(countries).toEqual(["Germany", "Netherlands", "Brazil", "Scotland", "Nowhere"]);
 });

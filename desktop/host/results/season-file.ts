@@ -2,6 +2,8 @@
 // new race is put into their text without touching the rest.
 
 import HEADS from "../../../public/broadcast/podium-3d/heads.json";
+import { resolveAnthem } from "../../../public/js/anthem-catalog";
+import countries from "../../../public/podium/anthems/catalog.json";
 import { type Fields, type Written, writtenIn } from "../written-fields";
 import { type JsonNode, type JsonRecord, parseWritten, WrittenFault } from "../written-json";
 import { venueOf } from "./rounds";
@@ -53,6 +55,7 @@ export function readSeason(text: string): ReadSeason {
     ...unknownTracks(season, file),
     ...unknownFaces(season, file),
     ...unknownDrivers(season, file),
+    ...unknownWords(file),
   );
   return { season, remarks };
 }
@@ -84,6 +87,29 @@ function unknownDrivers(season: Season, file: JsonNode): WrittenFault[] {
   });
 }
 
+/** Countries without a flag, and dates that no other race can have. */
+function unknownWords(node: JsonNode): WrittenFault[] {
+  if (node.kind === "list") return node.items.flatMap(unknownWords);
+  // What the simulator says of a race is its own affair.
+  if (node.kind === "value" || node.fields.has("event")) return [];
+  return [...node.fields].flatMap(([name, value]) => {
+    if (value.kind !== "value") return unknownWords(value);
+    const word = String(value.value);
+    if (name === "country" && word && !resolveAnthem(countries, word))
+      return new WrittenFault(value.from, { code: "season.unknownCountry", params: { country: word } });
+    if (name === "date" && !DAY.test(word)) return new WrittenFault(value.from, { code: "season.wrongDate" });
+    return [];
+  });
+}
+
+const DAY = /^\d{4}-\d\d-\d\d$/;
+
+/** Flags have English names, while people write "Alemanha" or "DE". */
+function readCountry(fields: Fields): string {
+  const written = fields.text("country", "");
+  return resolveAnthem(countries, written)?.country.name ?? written;
+}
+
 /** Only what the file says, so that the rest stays as usual. */
 function readScoring(fields: Fields): Partial<Scoring> {
   const scoring: Partial<Scoring> = {};
@@ -102,7 +128,7 @@ function readRound(fields: Fields): Round {
   return {
     round: fields.number("round"),
     track: fields.text("track"),
-    country: fields.text("country", ""),
+    country: readCountry(fields),
     worth: fields.optionalNumber("worth"),
   };
 }
@@ -148,7 +174,7 @@ function readDriver(item: Written): SeasonDriver {
   return item.record((fields) => ({
     customerId: ownNumber(fields.number("customerId", 0)),
     name: fields.text("name"),
-    country: fields.text("country", ""),
+    country: readCountry(fields),
     division: fields.number("division", 0),
     carNumber: fields.text("carNumber", ""),
     car: fields.text("car", ""),
