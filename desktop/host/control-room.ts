@@ -202,7 +202,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     windows,
     config: () => store.config,
     mirrors,
-    feed,
+    pages: [feed, mirrors.viewers],
     origin,
     panelAddress,
     opensPanel: parts.opensPanel ?? true,

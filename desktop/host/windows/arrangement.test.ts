@@ -20,7 +20,7 @@ function openTarvel() {
     windows: { ...NO_WINDOWS, areAvailable: true, show: (next) => (plans = next) },
     config: () => config,
     mirrors: { windows: () => [] },
-    feed: { onGreeted: (listener) => (comes = listener), onGone: (listener) => (goes = listener) },
+    pages: [{ onGreeted: (listener) => (comes = listener), onGone: (listener) => (goes = listener) }],
     origin: "http://127.0.0.1:8200",
     panelAddress: "",
     opensPanel: false,

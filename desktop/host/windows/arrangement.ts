@@ -1,17 +1,17 @@
 // Which windows there are: one for each region, the mirrored pages that show over the game, and the control panel.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { Feed } from "../feed/feed";
-import { followFalls } from "./fallen-pages";
+import { followFalls, type WindowPages } from "./fallen-pages";
 import type { Mirrors } from "./mirrors";
 import { regionWindows } from "./region-windows";
-import type { PanelPlan, Windows } from "./windows";
+import type { GameWindowPlan, PanelPlan, Windows } from "./windows";
 
 export interface ArrangementParts {
   windows: Windows;
   config(): Configuration;
   mirrors: Pick<Mirrors, "windows">;
-  feed: Pick<Feed, "onGreeted" | "onGone">;
+  /** Who hears from the pages in them. */
+  pages: readonly WindowPages[];
   /** Of the local server, without a slash at the end. */
   origin: string;
   panelAddress: string;
@@ -35,24 +35,26 @@ export interface Arrangement {
 }
 
 export function arrangeWindows(parts: ArrangementParts): Arrangement {
-  const { windows, config, mirrors, feed, origin, panelAddress, log } = parts;
+  const { windows, config, mirrors, pages, origin, panelAddress, log } = parts;
   const openPanel: PanelPlan[] = [{ kind: "panel", name: "panel", title: "Tarvel", address: panelAddress }];
   let panel = parts.opensPanel ? openPanel : [];
   const falls = new Map<string, number>();
 
-  const regions = () => regionWindows(config(), windows.displays(), origin);
+  function overGame(): GameWindowPlan[] {
+    const plans = [...regionWindows(config(), windows.displays(), origin), ...mirrors.windows(origin)];
+    return plans.map((plan) => ({ ...plan, falls: falls.get(plan.name) ?? 0 }));
+  }
 
   function arrange(): void {
-    const plans = regions().map((plan) => ({ ...plan, falls: falls.get(plan.name) ?? 0 }));
-    windows.show([...plans, ...mirrors.windows(origin), ...panel]);
+    windows.show([...overGame(), ...panel]);
   }
 
   /** Answers whether there is a window for it. */
   function loadAnew(path: string): boolean {
-    const fallen = regions().find(({ address }) => address.startsWith(`${origin}${path}?`));
+    const fallen = overGame().find(({ address }) => address.startsWith(`${origin}${path}?`));
     if (!fallen || !windows.areAvailable) return false;
     log(`The page ${path} had fallen over in its window over the game, and is loaded anew.`);
-    falls.set(fallen.name, (falls.get(fallen.name) ?? 0) + 1);
+    falls.set(fallen.name, (fallen.falls ?? 0) + 1);
     arrange();
     return true;
   }
@@ -70,7 +72,7 @@ export function arrangeWindows(parts: ArrangementParts): Arrangement {
     windows.showTray({ tooltip: "Tarvel", choices: { showPanel, quit } });
   }
 
-  const leavePages = followFalls(feed, loadAnew);
+  const leavePages = followFalls(pages, loadAnew);
   windows.onDisplaysChanged(arrange);
   windows.onTrayChoice((choice) => (choice === "quit" ? parts.quit() : showPanel()));
   windows.onClosed(() => {

@@ -5,11 +5,13 @@ import type { MirrorInput, MirrorKind, MirrorSettings } from "../../../contract/
 import { DEFAULT_TARGET, type Target } from "../../../contract/regions";
 import { isObject } from "../../../public/js/common/is-object";
 import type { SocketRoad } from "../server/server";
+import type { WindowPages } from "./fallen-pages";
 import { readMirrorInput } from "./mirror-input";
 
 interface Viewer {
   socket: WebSocket;
   kind: MirrorKind;
+  path: string;
   target: Target;
   toldSettings?: string;
   isLooking: boolean;
@@ -18,7 +20,7 @@ interface Viewer {
   next?: Buffer;
 }
 
-export interface MirrorViewers extends SocketRoad {
+export interface MirrorViewers extends SocketRoad, WindowPages {
   showPicture(kind: MirrorKind, picture: Buffer): void;
   /** Tells every page of this mirror how to show it. */
   refresh(kind: MirrorKind): void;
@@ -35,6 +37,8 @@ export interface MirrorViewerParts {
 export function createMirrorViewers({ settingsFor, onAudience, onInput }: MirrorViewerParts): MirrorViewers {
   const viewers = new Set<Viewer>();
   const pictures = new Map<MirrorKind, Buffer>();
+  let tellGreeted: Parameters<WindowPages["onGreeted"]>[0] = () => {};
+  let tellGone = tellGreeted;
   const looksAt = ({ kind, target }: Viewer) => {
     const { obsEnabled, capturing } = settingsFor(kind, target);
     return obsEnabled && capturing;
@@ -52,8 +56,10 @@ export function createMirrorViewers({ settingsFor, onAudience, onInput }: Mirror
     const kind = KINDS.get(data.client);
     if (!kind) return undefined;
     const target = data.target === "game" ? "game" : DEFAULT_TARGET;
-    const viewer: Viewer = { socket, kind, target, isLooking: false, isSending: false };
+    const path = `/${kind}.html`;
+    const viewer: Viewer = { socket, kind, path, target, isLooking: false, isSending: false };
     viewers.add(viewer);
+    tellGreeted(viewer);
     sendSettings(viewer);
     countAudience(kind);
     return viewer;
@@ -101,8 +107,17 @@ export function createMirrorViewers({ settingsFor, onAudience, onInput }: Mirror
       });
       socket.on("error", () => socket.terminate());
       socket.on("close", () => {
-        if (viewer && viewers.delete(viewer)) countAudience(viewer.kind);
+        if (!viewer) return;
+        viewers.delete(viewer);
+        countAudience(viewer.kind);
+        tellGone(viewer);
       });
+    },
+    onGreeted(listener) {
+      tellGreeted = listener;
+    },
+    onGone(listener) {
+      tellGone = listener;
     },
     showPicture(kind, picture) {
       pictures.set(kind, picture);
