@@ -216,6 +216,7 @@ test("only our own pages get in, and only to what is meant for them", async () =
   // Under any other address its frames would stay empty.
   const typed = await fetch(`${host.origin}//Left.html?target=obs`);
   expect(typed.url).toBe(`${host.origin}/left.html?target=obs`);
+  expect((await fetch(`${host.origin}/flags.html`)).url).toBe(`${host.origin}/js/tower/flags.html`);
 
   const refusalOf = (socket: WebSocket) => new Promise<Error>((resolve) => socket.once("error", resolve));
   const feedFromElsewhere = openFeed(host, "tower", "obs", ELSEWHERE).socket;
