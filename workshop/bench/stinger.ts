@@ -7,9 +7,8 @@ import { type Figure, launchBrowser } from "./measuring";
 
 const CARDS = `
 import { loadTypefaces } from "./typefaces";
-import { createDriverTransition } from "./driver-card";
-import { createLapTransition } from "./lap-card";
-import { createLogoTransition } from "./logo-card";
+import { createLapTransition } from "./lap-renderer";
+import { createDriverTransition, createLogoTransition } from "./renderer";
 
 export async function measure() {
   await loadTypefaces("LEHTOVAARA");

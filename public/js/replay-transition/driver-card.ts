@@ -45,7 +45,7 @@ const WIPE = [150, 740, 1330, 1920, 2510];
 export function createDriverTransition(
   canvas: HTMLCanvasElement,
   car: HTMLImageElement,
-  { firstName, surname }: { firstName: string; surname: string },
+  { firstName = "", surname = "" }: { firstName?: string; surname?: string },
 ): RenderCard {
   const pen = penFor(canvas);
   const backdrop = createReplayBackdrop(pen);

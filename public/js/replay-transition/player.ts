@@ -6,9 +6,8 @@ import { serverTime } from "../common/server-time";
 import { WORDMARK } from "../tower/logo-source";
 import { createTransitionAudio } from "./audio";
 import type { RenderCard } from "./drawing";
-import { createDriverTransition } from "./driver-card";
-import { createLapTransition, LAP_TIMELINE_MS } from "./lap-card";
-import { createLogoTransition } from "./logo-card";
+import { createLapTransition, LAP_TIMELINE_MS } from "./lap-renderer";
+import { createDriverTransition, createLogoTransition } from "./renderer";
 import { createSceneCut } from "./scene-cut";
 import { loadTypefaces } from "./typefaces";
 
