@@ -19,15 +19,15 @@ const MOST_PASSED_S = 10;
 const MOST_GAINED_S = 2;
 
 /** Accepts the simulator's number or its name in any spelling ("get_in_car"). */
-export function normalizeSessionState(value: unknown): number {
-  const code = Number(value ?? 0);
+export function normalizeSessionState(value: unknown, otherwise: number = SESSION_STATES.invalid): number {
+  const code = Number(value ?? otherwise);
   if (Number.isFinite(code)) return code;
   const name = String(value)
     .replace(/[^A-Za-z]/g, "")
     .toLowerCase();
   return Object.hasOwn(SESSION_STATES, name)
     ? SESSION_STATES[name as keyof typeof SESSION_STATES]
-    : SESSION_STATES.invalid;
+    : otherwise;
 }
 
 export function shouldFreezeSessionTimer(mode: unknown, state: unknown): boolean {

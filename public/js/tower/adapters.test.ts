@@ -1,7 +1,15 @@
 import { beforeEach, expect, test } from "vitest";
 import type { PositionsMeta } from "../../../contract/positions";
 import { runningOrder } from "../../../tests/support/stage";
-import { applySession, applySessionInfo } from "./adapters";
+import {
+  applySession,
+  applySessionInfo,
+  applyTelemetry,
+  dyn,
+  normalizeFlags,
+  sessField,
+  toNum,
+} from "./adapters";
 import { driverByIdx, state } from "./state";
 
 const unchanged = { ...state };
@@ -42,4 +50,42 @@ test("a driver who leaves takes his record along, and the car's next driver has 
   expect(driverByIdx.get(3)).toMatchObject({ surname: "Moreira", flairName: "" });
   applySessionInfo({ DriverInfo: { Drivers: [] } });
   expect(driverByIdx.size).toBe(0);
+});
+
+// ---- From outside
+
+test.each<[string, unknown, number]>([
+  ["by name", ["YELLOW-WAVING", "green"], 0x104],
+  ["one name", "caution", 0x4000],
+  ["a number as text", "12", 12],
+  ["a number", 0x80000004, 0x80000004],
+  ["no flag's name", "sunny", 0],
+  ["nothing", null, 0],
+])("the simulator's flags can be given %s", (_, value, bits) => {
+  expect(normalizeFlags(value)).toBe(bits);
+});
+
+test("values are found under flattened names, and numbers in texts", () => {
+  const third = { UserName: "plain", UserName__3: "third", TireIndex__1: 4 };
+  expect([dyn(third, "UserName", 3), dyn(third, "UserName", 2), dyn(null, "UserName", 1)]).toEqual([
+    "third",
+    "plain",
+    null,
+  ]);
+  expect([sessField(third, "TireIndex"), sessField(third, "CarIdx")]).toEqual([4, undefined]);
+  expect(["23 laps", 7, "", "none", null, Number.NaN].map(toNum)).toEqual([23, 7, null, null, null, null]);
+});
+
+test("the simulator's own records carry the tower through a session and into the next one", () => {
+  applyTelemetry({ SessionNum: 0, SessionState: "Racing", SessionFlags: 4, SessionTimeRemain: 600 });
+  expect(state).toMatchObject({ sessionState: 4, preStart: false, isGreen: true, sessionTimeRemain: 600 });
+  applyTelemetry({ SessionNum: 0, SessionState: "nobody knows", SessionFlags: "checkered" });
+  expect(state).toMatchObject({ sessionState: 4, isGreen: false, isCheckered: true, sessionTimeRemain: 600 });
+  // From now on the running order says who has won.
+  session({ sessionNum: 0, mode: "RACE" });
+  applyTelemetry({ SessionNum: 0, SessionState: 5, SessionFlags: 1, SessionTimeRemain: 30 });
+  expect(state).toMatchObject({ isCheckered: false, sessionTimeRemain: 0, leaderLaps: 9 });
+  applyTelemetry({ SessionNum: 1, SessionState: 1, SessionLapsTotal: "12 laps" });
+  expect(state).toMatchObject({ sessionNum: 1, mode: "", preStart: true, sessionLapsTotal: 12 });
+  expect(() => applyTelemetry(null)).not.toThrow();
 });

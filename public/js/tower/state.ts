@@ -64,6 +64,7 @@ export const state = {
   ...newRace(),
 
   // The session, as `adapters.ts` takes it from the host.
+  sessionNum: 0,
   sessionState: 0,
   leaderLaps: 0,
   raceIsLapBased: false,
