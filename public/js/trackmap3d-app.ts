@@ -2,6 +2,12 @@
 // even loaded.
 import { REGION_VISIBILITY, type RegionVisibility } from "./page/graphic";
 
+declare global {
+  /** For scripts beside the map: it stands in its region. One that has a page of its own says nothing here. */
+  var trackMap3dOptions: { overlay: true; client: "trackmap3d" };
+}
+globalThis.trackMap3dOptions = { overlay: true, client: "trackmap3d" };
+
 document.body.classList.add("tm3d-overlay");
 addEventListener(REGION_VISIBILITY, startWhenShown);
 
