@@ -19,7 +19,7 @@ import {
   takeRunningLaps,
   timeCars,
 } from "./laptiming/card-session";
-import { type CardView, createLapTimingCard } from "./laptiming/card-view";
+import { type CardView, createCardView } from "./laptiming/card-view";
 import {
   captureLapTimingPresentation,
   type LapTimingPresentation,
@@ -342,7 +342,7 @@ function carsByHand(session: CardSession): (number | null | undefined)[] | null 
 function viewOf(carIdx: number): CardView {
   let view = views.get(carIdx);
   if (!view) {
-    view = createLapTimingCard(carIdx);
+    view = createCardView(carIdx);
     views.set(carIdx, view);
     wrap.append(view.element);
   }

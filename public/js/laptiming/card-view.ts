@@ -47,11 +47,17 @@ export interface CardView {
   write(content: CardContent, flags: ParentNode | null): void;
 }
 
-export function createLapTimingCard(carIdx: number): CardView {
-  const element = document.createElement("div");
-  element.className = "lt-card";
-  element.dataset["carIdx"] = String(carIdx);
-  element.innerHTML = MARKUP;
+export function createLapTimingCard(page: Document, carIdx: number): HTMLElement {
+  const card = page.createElement("div");
+  card.className = "lt-card";
+  card.dataset["carIdx"] = String(carIdx);
+  card.dataset["fresh"] = "1";
+  card.innerHTML = MARKUP;
+  return card;
+}
+
+export function createCardView(carIdx: number): CardView {
+  const element = createLapTimingCard(document, carIdx);
   const part = (name: string) => element.querySelector<HTMLElement>(`.${name}`)!;
   const position = part("lt-pos");
   const flag = part("lt-flag");
@@ -63,7 +69,6 @@ export function createLapTimingCard(carIdx: number): CardView {
   const result = part("lt-final-time");
   const reference = part("lt-best-area");
   const sectors = [...element.querySelectorAll<HTMLElement>(".lt-sector")];
-  let isFresh = true;
 
   return {
     element,
@@ -78,7 +83,7 @@ export function createLapTimingCard(carIdx: number): CardView {
 
     write(content, flags) {
       element.classList.toggle("lt-card--no-ref", content.reference === null);
-      setLapTimingPosition(position, content.position, isFresh);
+      setLapTimingPosition(element, content.position);
       position.classList.toggle("pos--p1", content.position === "1");
       setVariable(element, "--class-color", content.carClass?.color ?? "");
       const className = content.carClass?.shortName ?? "";
@@ -111,8 +116,8 @@ export function createLapTimingCard(carIdx: number): CardView {
         setSince(reference, content.reference);
         reference.classList.toggle("is-out", !content.reference.isIn);
       }
-      for (const [index, sector] of content.sectors.entries()) writeSector(sectors[index]!, sector, isFresh);
-      isFresh = false;
+      for (const [index, sector] of content.sectors.entries()) writeSector(element, sectors[index]!, sector);
+      settleLapTimingCard(element);
     },
   };
 }
@@ -121,21 +126,31 @@ function setSince(element: HTMLElement, { sinceMs }: CardValue): void {
   setNumber(element, "--since", Math.min(VALUE_DROP_MS, Math.max(0, sinceMs)));
 }
 
-function writeSector(element: HTMLElement, { label, color, isActive }: CardSector, isFresh: boolean): void {
+function writeSector(card: HTMLElement, element: HTMLElement, { label, color, isActive }: CardSector): void {
   const look = color ? ` sector-${color}` : isActive ? " sector-active" : "";
   setClass(element, `lt-sector${look}`);
-  if (!setText(element.firstElementChild!, label) || isFresh) return;
-  element.firstElementChild!.animate(
-    [{ opacity: 0 }, { opacity: 0, offset: LABEL_BLANK }, { opacity: 1 }],
-    LABEL_SWAP_MS,
-  );
+  setLapTimingSectorLabel(card, element.firstElementChild!, label);
+}
+
+/** Nobody has seen the card yet: its first texts are there at once. */
+const isFresh = ({ dataset }: HTMLElement) => dataset["fresh"] !== undefined;
+
+/** It has its first texts. From now on others come with a motion. */
+export function settleLapTimingCard(card: HTMLElement): void {
+  delete card.dataset["fresh"];
+}
+
+export function setLapTimingSectorLabel(card: HTMLElement, label: Element, text: string): void {
+  if (!setText(label, text) || isFresh(card)) return;
+  label.animate([{ opacity: 0 }, { opacity: 0, offset: LABEL_BLANK }, { opacity: 1 }], LABEL_SWAP_MS);
 }
 
 /** The old number rolls out downwards, and the new one comes after it. */
-function setLapTimingPosition(box: HTMLElement, position: string, isFresh: boolean): void {
+export function setLapTimingPosition(card: HTMLElement, position: string | number): void {
+  const box = card.querySelector<HTMLElement>(".lt-pos")!;
   const number = box.firstElementChild as HTMLElement;
   const before = number.textContent;
-  if (!setText(number, position) || isFresh) return;
+  if (!setText(number, String(position)) || before === "" || isFresh(card)) return;
   for (const leaving of box.querySelectorAll(".is-leaving")) leaving.remove();
   const leaving = number.cloneNode() as HTMLElement;
   leaving.classList.add("is-leaving");
@@ -150,6 +165,18 @@ function setLapTimingPosition(box: HTMLElement, position: string, isFresh: boole
   const height = box.clientHeight;
   roll(number, -height, 0);
   roll(leaving, 0, height).onfinish = () => leaving.remove();
+}
+
+/** For whoever lets the browser play an entry from that moment on; at rate 0 it stands still there. Our page draws each moment. */
+export function syncLapTimingEntry(card: HTMLElement, elapsedMs: number, rate: number): void {
+  setNumber(card, "--entry", elapsedMs);
+  for (const motion of card.getAnimations({ subtree: true })) {
+    if (!(motion instanceof CSSAnimation && motion.animationName.startsWith("lt-entry-"))) continue;
+    motion.currentTime = 0;
+    motion.playbackRate = rate || 1;
+    if (rate > 0) motion.play();
+    else motion.pause();
+  }
 }
 
 function setNumber(element: HTMLElement, name: `--${string}`, value: number): void {
