@@ -12,6 +12,11 @@ export function loadFlagStore(): Promise<DocumentFragment> {
   return (loading ??= fetchFlagStore());
 }
 
+/** For pages on which somebody else has it already. */
+export function takeFlagStore(store: DocumentFragment): void {
+  loading ??= Promise.resolve(store);
+}
+
 async function fetchFlagStore(): Promise<DocumentFragment> {
   for (;;) {
     try {

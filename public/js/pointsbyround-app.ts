@@ -1,7 +1,7 @@
 // The points of each round, for a few drivers side by side.
 
 import type { PointsByRoundShow } from "../../contract/feed";
-import { DENSE_FROM, roundsGrid } from "./pointsbyround-view";
+import { renderRounds } from "./pointsbyround-view";
 import { placeTitle, scopeText } from "./standings/season-scope";
 import { openStandingsPage } from "./standings-presenter";
 import type { StandingsView } from "./standings-screen";
@@ -19,7 +19,6 @@ function viewOf(show: PointsByRoundShow): StandingsView | null {
   const counted = best ? `BEST ${best.counted} OF ${best.of}` : drops > 0 && countOf(drops, "DROP");
   return {
     kind: "rounds",
-    look: rounds.length >= DENSE_FROM ? "is-dense" : "",
     logo,
     cardLines: ["POINTS", "BY ROUND"],
     kicker: ["AFTER ", `ROUND ${last.number}`],
@@ -28,7 +27,7 @@ function viewOf(show: PointsByRoundShow): StandingsView | null {
     title: "POINTS BY ROUND",
     featuredTitle: placeTitle(featured),
     featured,
-    grid: roundsGrid(rounds, drivers),
+    drawGrid: (stage, grid) => renderRounds(stage, grid, show),
   };
 }
 

@@ -1,40 +1,51 @@
 // One row for each round, one column for each driver, and below them what it adds up to.
 
-import type { RoundsDriver, SeasonRound } from "../../contract/feed";
+import type { PointsByRoundShow, RoundsDriver } from "../../contract/feed";
 import { inCapitals, shortNames } from "./common/drivers";
 import { surnameForms, writeFittedRow } from "./common/text-fit";
-import { box, flagOf, type StandingsView } from "./standings-screen";
+import { takeFlagStore } from "./driver-flag";
+import { box, flagOf } from "./standings-screen";
+
+export { renderFeatured } from "./standings-screen";
 
 type Score = RoundsDriver["scores"][number];
 
 /** From so many rounds on, the frame gives some of its height to the rows. */
 export const DENSE_FROM = 18;
 
-export function roundsGrid(
-  rounds: readonly SeasonRound[],
-  drivers: readonly RoundsDriver[],
-): NonNullable<StandingsView["grid"]> {
-  const names = drivers.map(() => box("points-by-round__name"));
-  const tracks = rounds.map(() => box("points-by-round__track"));
+/** Draws them into the grid. Pages load the flags by themselves; whoever has them already brings them along. */
+export function renderRounds(
+  stage: HTMLElement,
+  grid: HTMLElement,
+  { rounds = [], drivers = [] }: Pick<PointsByRoundShow, "rounds" | "drivers">,
+  flags?: DocumentFragment | null,
+): void {
+  if (flags) takeFlagStore(flags);
+  stage.classList.toggle("is-dense", rounds.length >= DENSE_FROM);
+  grid.style.setProperty("--drivers", String(drivers.length));
+  grid.style.setProperty("--rounds", String(Math.max(1, rounds.length)));
+  const names = shortNames(drivers);
   const perDriver = (className: string, content: (driver: RoundsDriver, at: number) => (string | Node)[]) =>
     drivers.map((driver, at) =>
       box(`${className} ${driver.isFeatured ? "is-featured" : ""}`, ...content(driver, at)),
     );
 
-  const element = box(
-    "points-by-round__rounds",
+  grid.replaceChildren(
     row(
       "points-by-round__head",
       box("points-by-round__heading", "ROUND"),
-      ...perDriver("points-by-round__driver", ({ country }, at) => [flagOf(country), names[at]!]),
+      ...perDriver("points-by-round__driver", ({ country }, at) => [
+        flagOf(country),
+        fittedBox("points-by-round__name", inCapitals(names[at]!)),
+      ]),
     ),
-    ...rounds.map(({ number, last, country }, at) =>
+    ...rounds.map(({ number, last, track, country }, at) =>
       row(
         "",
         placeOf(
           last ? `${number}–${last}` : String(number),
           country ? flagOf(country) : box("championship__flag"),
-          tracks[at]!,
+          fittedBox("points-by-round__track", inCapitals(track)),
         ),
         ...drivers.map(({ scores, isFeatured }) => {
           const score = scores[at] ?? { state: "pending", points: 0 };
@@ -54,21 +65,26 @@ export function roundsGrid(
       ...perDriver("championship__min-gain", ({ minToGain }) => [String(minToGain ?? "-")]),
     ),
   );
-  element.style.setProperty("--drivers", String(drivers.length));
-  element.style.setProperty("--rounds", String(rounds.length));
-  return {
-    element,
-    fit() {
-      writeFittedRow(
-        names,
-        shortNames(drivers).map((name) => surnameForms(inCapitals(name))),
-      );
-      writeFittedRow(
-        tracks,
-        rounds.map(({ track }) => inCapitals(track)),
-      );
-    },
+  fitRounds(stage, grid);
+}
+
+/** Names and circuits as their columns have room for them. A stage that is not laid out has none to tell of. */
+export function fitRounds(stage: HTMLElement, grid: HTMLElement): void {
+  if (stage.clientWidth === 0) return;
+  const textsOf = (className: string): [HTMLElement[], string[]] => {
+    const boxes = [...grid.querySelectorAll<HTMLElement>(`.${className}`)];
+    return [boxes, boxes.map(({ dataset }) => dataset["text"] ?? "")];
   };
+  const [names, surnames] = textsOf("points-by-round__name");
+  writeFittedRow(names, surnames.map(surnameForms));
+  writeFittedRow(...textsOf("points-by-round__track"));
+}
+
+/** What stands in it may be a shorter form by now. */
+function fittedBox(className: string, text: string): HTMLElement {
+  const element = box(className, text);
+  element.dataset["text"] = text;
+  return element;
 }
 
 const row = (look: string, ...cells: HTMLElement[]) => box(`points-by-round__row ${look}`, ...cells);
