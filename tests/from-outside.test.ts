@@ -1,19 +1,27 @@
 // Modules that pages of others stand on, too: each of these pages has nothing else of ours.
 
 import { expect, test } from "vitest";
+import type { PointsByRoundShow } from "../contract/feed";
 import { root } from "../workshop/setup.mjs";
+import { POINTS_BY_ROUND } from "./support/championship-samples";
 import { servePages, startPageHost } from "./support/page-host";
 
 const MODULES = `
 import * as cards from "./public/js/laptiming/card-view";
-Object.assign(window, cards);`;
+import * as rounds from "./public/js/pointsbyround-view";
+import { standingsStage } from "./public/js/standings/stage";
+import * as presenter from "./public/js/standings-presenter";
+Object.assign(window, cards, rounds, presenter, { standingsStage });`;
 servePages({ "/js/region-app.js": { stdin: { contents: MODULES, resolveDir: root } } });
 
-type Modules = typeof import("../public/js/laptiming/card-view");
+type Modules = typeof import("../public/js/laptiming/card-view") &
+  typeof import("../public/js/pointsbyround-view") &
+  typeof import("../public/js/standings/stage") &
+  typeof import("../public/js/standings-presenter");
 
 async function openPage(markup: string, ...styles: string[]) {
   const page = await (await startPageHost()).open("/extra.html");
-  await page.waitForFunction("window.createLapTimingCard");
+  await page.waitForFunction("window.standingsStage");
   await page.evaluate((html) => {
     document.body.innerHTML = html;
   }, markup);
@@ -55,4 +63,50 @@ test("a lap card has its first texts at once, rolls to others, and enters from a
   ]);
   expect(seen.halfway).toContain("431px 0px");
   expect(seen.end).toContain("486px 0px");
+});
+
+test("a presenter keeps a table at its moment: live, held, in a replay and without anything to show", async () => {
+  const page = await openPage("", "/css/motion-background.css", "/css/standings-screen.css");
+  const seen = await page.evaluate((show) => {
+    const modules = window as unknown as Modules;
+    document.body.innerHTML = modules.standingsStage.markup;
+    const stage = document.querySelector<HTMLElement>(".standings-stage")!;
+    const presenter = modules.createStandingsPresenter<PointsByRoundShow>({
+      stage,
+      view: ({ rounds, drivers }) =>
+        rounds
+          ? {
+              kind: "rounds",
+              cardLines: ["POINTS"],
+              series: "",
+              scope: "",
+              title: "",
+              featuredTitle: "",
+              drawGrid: (on, grid) => modules.renderRounds(on, grid, { rounds, drivers }),
+            }
+          : null,
+    });
+    const state = () => {
+      const { active, durationMs, elapsedMs } = presenter.current() as PointsByRoundShow;
+      const rows = stage.querySelectorAll(".points-by-round__row").length;
+      const { source, clock } = presenter.presentation ?? {};
+      return [active, durationMs, Math.floor((elapsedMs ?? 0) / 1000), source, clock?.speed, rows > 0];
+    };
+    presenter.show({ ...show, durationMs: 5000, elapsedMs: 8000 });
+    const live = state();
+    presenter.setSuspended(true);
+    const held = state();
+    presenter.setSuspended(false);
+    presenter.show({ ...show, durationMs: 0, elapsedMs: 12_000 }, "playback", { paused: false, speed: 2 });
+    const replayed = state();
+    presenter.show({ active: true, eventId: "empty" });
+    return { live, held, replayed, empty: state()[0], isOn: stage.classList.contains("is-on") };
+  }, POINTS_BY_ROUND);
+  expect(seen).toEqual({
+    live: [true, 15_000, 8, "natural", 1, true],
+    held: [true, 15_000, 8, "natural", 0, true],
+    replayed: [true, 30_000, 12, "playback", 2, true],
+    empty: false,
+    isOn: false,
+  });
 });

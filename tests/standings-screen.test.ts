@@ -88,6 +88,17 @@ test("a replay shows the table again as it was, and the live one is there afterw
   expect((await state())["elapsedMs"]).toBeGreaterThan(10_000);
 });
 
+test.each([
+  ["championship", "championship"],
+  ["raceresults", "raceResults"],
+  ["pointsbyround", "pointsByRound"],
+] as const)("from the console, %s without anything to show shows nothing", async (item, hook) => {
+  const page = await openTable(item);
+  await page.evaluate(`__${hook}Preview()`);
+  expect(await page.evaluate(`__${hook}State()`)).toMatchObject({ active: false, pageIndex: -1 });
+  expect(await page.locator(".standings-stage.is-on").count()).toBe(0);
+});
+
 test("points by round go on as they are during a replay", async () => {
   const page = await openTable("pointsbyround");
   const series = () => page.evaluate("__pointsByRoundState().seriesName");

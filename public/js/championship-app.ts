@@ -9,7 +9,7 @@ import type { StandingsRow, StandingsView } from "./standings-screen";
 /** In hundredths of the picture's width: the size of dropped points, the room for them, and a character of size 1. */
 const DROPS = { size: 1.08, room: 11.1, character: 0.55 };
 
-openStandingsPage("championship", { show: "ChampionshipShow", viewOf });
+openStandingsPage("championship", { show: "ChampionshipShow", view: viewOf, defaultDurationMs: 40_000 });
 
 function viewOf(show: ChampionshipShow): StandingsView | null {
   const { pages = [], round = 0, seriesName = "", logo, featured } = show;

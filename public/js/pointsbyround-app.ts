@@ -8,7 +8,7 @@ import type { StandingsView } from "./standings-screen";
 
 openStandingsPage("pointsbyround", {
   show: "PointsByRoundShow",
-  viewOf,
+  view: viewOf,
   isLiveOnly: true,
 });
 

@@ -13,7 +13,12 @@ const CELLS: Record<ResultRow["cells"][number]["kind"], string> = {
 /** With the columns that every table has. */
 const ALL_COLUMNS = 6;
 
-openStandingsPage("raceresults", { show: "RaceResultsShow", viewOf, mayHaveWinnerCard: true });
+openStandingsPage("raceresults", {
+  show: "RaceResultsShow",
+  view: viewOf,
+  minDurationMs: 20_000,
+  mayHaveWinnerCard: true,
+});
 
 function viewOf(show: RaceResultsShow): StandingsView | null {
   const { pages = [], columns = [], timed, cardTitle = "", eventName = "", track = "" } = show;

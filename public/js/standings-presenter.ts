@@ -1,88 +1,187 @@
 // What the pages of the full-screen tables do alike: they turn what the host has to show into a film and keep it at its moment.
 
-import type { HostMessages } from "../../contract/feed";
+import type { HostMessages, TimedShow } from "../../contract/feed";
 import type { RegionClientName } from "../../contract/regions";
 import { wallClockMs } from "./common/wall-clock";
-import type { DrawnMoment } from "./page/showing";
-import { openTimedCard } from "./page/timed-card";
-import { createStandingsScreen, type StandingsView } from "./standings-screen";
+import { takeFlagStore } from "./driver-flag";
+import { createShowing, type DrawnMoment, type Showing, type ShowingParts } from "./page/showing";
+import { openTimedCard, type StoredCard, storedCard, storedMoment } from "./page/timed-card";
+import type { MaybeClock, PlaybackClock } from "./playback-clock";
+import { createStandingsScreen, type StandingsScreen, type StandingsView } from "./standings-screen";
 import { dotsFlyMs, EXIT_MS } from "./standings-timeline";
 
-type TableKind = "ChampionshipShow" | "RaceResultsShow" | "PointsByRoundShow";
+export { loadFlagStore as loadFlags } from "./driver-flag";
 
-interface StandingsPageParts<Kind extends TableKind> {
-  show: Kind;
+type TableShow = TimedShow & Pick<StandingsView, "className" | "part">;
+
+interface PresenterParts<Content> {
+  stage: HTMLElement;
   /** Null where there is nothing to show. */
-  viewOf(content: HostMessages[Kind]): StandingsView | null;
+  view(content: Content): StandingsView | null;
+  /** The film is laid out anew when this changes. */
+  contentKey?(content: Content): string;
+  minDurationMs?: number;
+  defaultDurationMs?: number;
+  /** As a race has. */
   mayHaveWinnerCard?: boolean;
-  isLiveOnly?: true;
 }
 
-const CONSOLE_NAMES: Record<TableKind, { preview: string; state: string }> = {
-  ChampionshipShow: { preview: "__championshipPreview", state: "__championshipState" },
-  RaceResultsShow: { preview: "__raceResultsPreview", state: "__raceResultsState" },
-  PointsByRoundShow: { preview: "__pointsByRoundPreview", state: "__pointsByRoundState" },
-};
+export interface StandingsPresenter<Content> {
+  readonly screen: StandingsScreen;
+  /** Ends what is on screen where there is nothing to show. The clock is that of a replay. */
+  show(
+    given: Partial<Content> & { paused?: boolean },
+    source?: "natural" | "preview" | "playback",
+    clock?: MaybeClock,
+  ): void;
+  stop(): void;
+  /** As replays get it, too. */
+  current(): StoredCard<Content>;
+  /** Another graphic has the region: the film stands still until it is back. */
+  setSuspended(isSuspended: boolean): void;
+  readonly presentation: {
+    payload: Content;
+    source: Showing<Content>["source"];
+    clock: PlaybackClock;
+  } | null;
+  /** Spares whoever has them another load. */
+  setFlags(flags: DocumentFragment): void;
+  dispose(): void;
+}
 
-export function openStandingsPage<Kind extends TableKind>(
-  client: RegionClientName,
-  { show, viewOf, mayHaveWinnerCard = false, isLiveOnly }: StandingsPageParts<Kind>,
-): void {
-  type Content = HostMessages[Kind];
-  const stage = document.querySelector<HTMLElement>(".standings-stage")!;
+/** `openShowing`: that of our own pages hears the host by itself. */
+export function createStandingsPresenter<Content extends TableShow>(
+  {
+    stage,
+    view: viewOf,
+    contentKey = wholeContent,
+    minDurationMs = 15_000,
+    defaultDurationMs = 30_000,
+    mayHaveWinnerCard = true,
+  }: PresenterParts<Content>,
+  openShowing: (film: ShowingParts<Content>) => Showing<Content> = createShowing,
+): StandingsPresenter<Content> {
   const screen = createStandingsScreen(stage);
   let shown: Content | null = null;
   let built = "";
+  let isPaused = false;
+  let isSuspended = false;
+
+  const showing = openShowing({
+    enterMs: 0,
+    // Pictures of the dots are drawn one by one. All else plays by itself.
+    movesAgain: [dotsFlyMs(mayHaveWinnerCard)],
+    leaveMs: EXIT_MS,
+    identityOf: ({ eventId }) => eventId,
+    draw,
+  });
 
   function draw(moment: DrawnMoment<Content> | null): void {
     const content = moment?.content ?? null;
     if (content !== shown) {
       shown = content;
-      const key = content ? JSON.stringify({ ...content, elapsedMs: 0, remainingMs: 0 }) : "";
-      const view = content && key !== built ? viewOf(content) : null;
-      if (content && view) {
-        const { className, part, durationMs } = content;
-        screen.build({ ...view, className, part }, durationMs);
-      }
-      built = key;
+      const key = content ? [content.eventId, content.durationMs, contentKey(content)].join("|") : "";
+      built = key === built || (content && build(content)) ? key : "";
     }
-    screen.draw(moment);
+    screen.draw(built ? moment : null);
   }
 
-  const showing = openTimedCard(client, {
-    show,
-    enterMs: 0,
-    // Pictures of the dots are drawn one by one. All else plays by itself.
-    movesAgain: [dotsFlyMs(mayHaveWinnerCard)],
-    leaveMs: EXIT_MS,
-    draw,
-    isLiveOnly,
-  });
+  function build(content: Content): boolean {
+    const view = viewOf(content);
+    const { className, part, durationMs } = content;
+    if (view) screen.build({ ...view, className, part }, durationMs);
+    return view !== null;
+  }
+
+  function stop(): void {
+    showing.end();
+    showing.endReplay();
+  }
+
+  return {
+    screen,
+
+    show({ paused, ...given }, source = "natural", clock = null) {
+      const durationMs = Math.max(minDurationMs, Number(given.durationMs) || defaultDurationMs);
+      const elapsedMs = Math.max(0, Number(given.elapsedMs) || 0);
+      const content = { ...given, durationMs, elapsedMs } as unknown as Content;
+      if (!content.active || !viewOf(content)) {
+        stop();
+        return;
+      }
+      isPaused = paused === true;
+      showing.hold(isPaused || isSuspended);
+      if (source === "playback") {
+        showing.replay(storedMoment(content, EXIT_MS), clock);
+        return;
+      }
+      if (source === "natural") showing.endReplay();
+      showing.show(content, { forMs: durationMs - EXIT_MS, elapsedMs, byHand: source === "preview" });
+    },
+
+    stop,
+    dispose: stop,
+    current: () => storedCard(showing.moment),
+
+    setSuspended(isOther) {
+      isSuspended = isOther;
+      showing.hold(isPaused || isSuspended);
+    },
+
+    get presentation() {
+      const { moment, source } = showing;
+      if (!moment) return null;
+      const { content: payload, speed } = moment;
+      return { payload, source, clock: { paused: speed === 0, speed } };
+    },
+
+    setFlags: takeFlagStore,
+  };
+}
+
+function wholeContent(content: TimedShow): string {
+  return JSON.stringify({ ...content, elapsedMs: 0, remainingMs: 0 });
+}
+
+// ---- Pages
+
+type TableKind = "ChampionshipShow" | "RaceResultsShow" | "PointsByRoundShow";
+
+interface StandingsPageParts<Kind extends TableKind>
+  extends Omit<PresenterParts<HostMessages[Kind]>, "stage" | "contentKey"> {
+  show: Kind;
+  isLiveOnly?: true;
+}
+
+const CONSOLE_NAMES = {
+  ChampionshipShow: "__championship",
+  RaceResultsShow: "__raceResults",
+  PointsByRoundShow: "__pointsByRound",
+} as const;
+
+export function openStandingsPage<Kind extends TableKind>(
+  client: RegionClientName,
+  { show, isLiveOnly, ...parts }: StandingsPageParts<Kind>,
+): void {
+  const stage = document.querySelector<HTMLElement>(".standings-stage")!;
+  const presenter = createStandingsPresenter<HostMessages[Kind]>(
+    { mayHaveWinnerCard: false, ...parts, stage },
+    (film) => openTimedCard(client, { ...film, show, isLiveOnly }),
+  );
 
   // Whoever judges the look, or looks for a fault, can bring any moment of the film on screen, and stop it there.
-  const { preview, state } = CONSOLE_NAMES[show];
   Object.assign(window, {
-    [preview](given: Partial<Content> & { paused?: boolean }) {
-      const defaults = {
-        active: true,
-        eventId: `preview-${wallClockMs()}`,
-        durationMs: 40_000,
-        elapsedMs: 0,
-      };
-      const { paused, ...rest } = given;
-      const content = { ...defaults, ...rest } as unknown as Content;
-      const { durationMs, elapsedMs } = content;
-      showing.hold(paused === true);
-      showing.show(content, { forMs: durationMs - EXIT_MS, elapsedMs, byHand: true });
+    [`${CONSOLE_NAMES[show]}Preview`](given: Parameters<typeof presenter.show>[0] = {}) {
+      presenter.show({ active: true, eventId: `preview-${wallClockMs()}`, ...given }, "preview");
     },
-    [state]() {
-      const { moment, source } = showing;
-      if (!moment) return { active: false, pageIndex: -1 };
-      const { content, elapsedMs } = moment;
-      const remainingMs = Math.max(0, content.durationMs - elapsedMs);
-      const pageIndex = screen.pageAt(elapsedMs);
-      const dense = stage.classList.contains("is-dense");
-      return { ...content, source, elapsedMs, remainingMs, pageIndex, dense };
+    [`${CONSOLE_NAMES[show]}State`]() {
+      const state = presenter.current();
+      return {
+        ...state,
+        source: presenter.presentation?.source,
+        pageIndex: state.active ? presenter.screen.pageAt(state.elapsedMs) : -1,
+        dense: stage.classList.contains("is-dense"),
+      };
     },
   });
 }

@@ -84,7 +84,8 @@ export function openTimedCard<Kind extends ShowKind>(
       frame(race) {
         if (isLiveOnly) return;
         if (race.isLive) noteCard();
-        else showing.replay(momentOf(race.stored as StoredCard<Content> | undefined, leaveMs), race.clock);
+        else
+          showing.replay(storedMoment(race.stored as StoredCard<Content> | undefined, leaveMs), race.clock);
       },
     },
     hears: {
@@ -104,7 +105,7 @@ function moveCard(card: HTMLElement, moment: Moment<unknown> | null, clock: Mayb
   if (moment) driveMotionBackground(background, moment.elapsedMs, clock);
 }
 
-type StoredCard<Content> = { active: false } | (Content & { remainingMs: number });
+export type StoredCard<Content> = { active: false } | (Content & { remainingMs: number });
 
 export function storedCard<Content extends TimedShow>(moment: Moment<Content> | null): StoredCard<Content> {
   if (!moment) return { active: false };
@@ -112,8 +113,8 @@ export function storedCard<Content extends TimedShow>(moment: Moment<Content> | 
   return { ...content, elapsedMs, remainingMs: Math.max(0, content.durationMs - elapsedMs) };
 }
 
-function momentOf<Content extends TimedShow>(
-  stored: StoredCard<Content> | undefined,
+export function storedMoment<Content extends TimedShow>(
+  stored: StoredCard<Content> | Content | undefined,
   leaveMs: number,
 ): Moment<Content> | null {
   if (!stored?.active || stored.elapsedMs >= stored.durationMs) return null;
