@@ -88,6 +88,21 @@ test("a replay shows the table again as it was, and the live one is there afterw
   expect((await state())["elapsedMs"]).toBeGreaterThan(10_000);
 });
 
+test("a table leaves with its output, and is there again when that is switched on", async () => {
+  const page = await openTable("championship");
+  const opacity = () => page.locator("body").evaluate((body) => getComputedStyle(body).opacity);
+  const isActive = () => page.evaluate("__championshipState().active");
+  const switchOutput = (visible: boolean) => stage.send("ChampionshipConfig", { visible });
+  stage.send("ChampionshipShow", { ...CHAMPIONSHIP, elapsedMs: 10_000 });
+  await expect.poll(isActive, PATIENTLY).toBe(true);
+  switchOutput(false);
+  await expect.poll(opacity, PATIENTLY).toBe("0");
+  expect(await isActive()).toBe(false);
+  switchOutput(true);
+  await expect.poll(opacity, PATIENTLY).toBe("1");
+  expect(await page.evaluate("__championshipState()")).toMatchObject({ active: true, pageIndex: 0 });
+});
+
 test.each([
   ["championship", "championship"],
   ["raceresults", "raceResults"],

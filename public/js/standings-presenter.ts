@@ -1,6 +1,6 @@
 // What the pages of the full-screen tables do alike: they turn what the host has to show into a film and keep it at its moment.
 
-import type { HostMessages, TimedShow } from "../../contract/feed";
+import type { DerivedSettings, HostMessages, TimedShow } from "../../contract/feed";
 import type { RegionClientName } from "../../contract/regions";
 import { wallClockMs } from "./common/wall-clock";
 import { takeFlagStore } from "./driver-flag";
@@ -153,10 +153,10 @@ interface StandingsPageParts<Kind extends TableKind>
   isLiveOnly?: true;
 }
 
-const CONSOLE_NAMES = {
-  ChampionshipShow: "__championship",
-  RaceResultsShow: "__raceResults",
-  PointsByRoundShow: "__pointsByRound",
+const NAMES = {
+  ChampionshipShow: { settings: "ChampionshipConfig", console: "__championship" },
+  RaceResultsShow: { settings: "RaceResultsConfig", console: "__raceResults" },
+  PointsByRoundShow: { settings: "PointsByRoundConfig", console: "__pointsByRound" },
 } as const;
 
 export function openStandingsPage<Kind extends TableKind>(
@@ -164,18 +164,40 @@ export function openStandingsPage<Kind extends TableKind>(
   { show, isLiveOnly, ...parts }: StandingsPageParts<Kind>,
 ): void {
   const stage = document.querySelector<HTMLElement>(".standings-stage")!;
+  const names = NAMES[show];
+  let isOff = false;
+
   const presenter = createStandingsPresenter<HostMessages[Kind]>(
     { mayHaveWinnerCard: false, ...parts, stage },
-    (film) => openTimedCard(client, { ...film, show, isLiveOnly }),
+    (film) =>
+      openTimedCard(client, {
+        ...film,
+        show,
+        isLiveOnly,
+        draw(moment) {
+          film.draw(moment);
+          followSwitch();
+        },
+        hears: {
+          [names.settings]({ visible }: Partial<DerivedSettings>) {
+            isOff = visible === false;
+            followSwitch();
+          },
+        },
+      }),
   );
+
+  /** The film runs on unseen, and is there again when its output is. What somebody has called up shows all the same. */
+  const isHidden = () => isOff && presenter.presentation?.source !== "preview";
+  const followSwitch = () => document.body.classList.toggle("is-off", isHidden());
 
   // Whoever judges the look, or looks for a fault, can bring any moment of the film on screen, and stop it there.
   Object.assign(window, {
-    [`${CONSOLE_NAMES[show]}Preview`](given: Parameters<typeof presenter.show>[0] = {}) {
+    [`${names.console}Preview`](given: Parameters<typeof presenter.show>[0] = {}) {
       presenter.show({ active: true, eventId: `preview-${wallClockMs()}`, ...given }, "preview");
     },
-    [`${CONSOLE_NAMES[show]}State`]() {
-      const state = presenter.current();
+    [`${names.console}State`]() {
+      const state = isHidden() ? ({ active: false } as const) : presenter.current();
       return {
         ...state,
         source: presenter.presentation?.source,
