@@ -7,10 +7,12 @@ import { POINTS_BY_ROUND } from "./support/championship-samples";
 import { servePages, startPageHost } from "./support/page-host";
 
 const MODULES = `
+import { noteBeginning } from "./public/js/common/begin-anew";
 import * as cards from "./public/js/laptiming/card-view";
 import * as rounds from "./public/js/pointsbyround-view";
 import { standingsStage } from "./public/js/standings/stage";
 import * as presenter from "./public/js/standings-presenter";
+noteBeginning();
 Object.assign(window, cards, rounds, presenter, { standingsStage });`;
 servePages({ "/js/region-app.js": { stdin: { contents: MODULES, resolveDir: root } } });
 
@@ -109,4 +111,19 @@ test("a presenter keeps a table at its moment: live, held, in a replay and witho
     empty: false,
     isOn: false,
   });
+});
+
+test("a page that can't load the flags shows those that it is given", async () => {
+  const page = await openPage(`<div id="driver"></div>`, "/css/standings-screen.css");
+  await page.route("**/flags.html", (route) => route.abort());
+  await page.evaluate((driver) => {
+    const { renderFeatured } = window as unknown as Modules;
+    const element = document.getElementById("driver")!;
+    renderFeatured(element, driver);
+    const flags = document.createElement("template");
+    flags.innerHTML = `<i class="flag" FlairName="iRacing"><svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 3"></svg></i>`;
+    renderFeatured(element, driver, flags.content);
+  }, POINTS_BY_ROUND.featured);
+  await page.waitForFunction(() => document.querySelector<HTMLImageElement>("#driver img")!.src);
+  expect(await page.locator("#driver").textContent()).toContain(POINTS_BY_ROUND.featured!.country);
 });

@@ -6,19 +6,21 @@ const RETRY_MS = 2000;
 const FALLBACK_FLAIR = "iRacing";
 
 let loading: Promise<DocumentFragment> | undefined;
+let brought: DocumentFragment | undefined;
 
 /** The store that `setDriverFlag` copies from. The promise waits until the page could be loaded, however long. */
 export function loadFlagStore(): Promise<DocumentFragment> {
   return (loading ??= fetchFlagStore());
 }
 
-/** For pages on which somebody else has it already. */
+/** For pages on which somebody else has it already, or that can't load it. */
 export function takeFlagStore(store: DocumentFragment): void {
-  loading ??= Promise.resolve(store);
+  brought = store;
 }
 
 async function fetchFlagStore(): Promise<DocumentFragment> {
   for (;;) {
+    if (brought) return brought;
     try {
       const response = await fetch(FLAG_STORE_ADDRESS);
       // Kept outside the page, the drawings cost no layout.
