@@ -2,7 +2,11 @@ import { expect, test } from "vitest";
 import { root } from "../workshop/setup.mjs";
 import { servePages, startPageHost } from "./support/page-host";
 
-const FLAGS = `import * as driverFlag from "./public/js/driver-flag"; Object.assign(window, driverFlag);`;
+const FLAGS = `
+import { noteBeginning } from "./public/js/common/begin-anew";
+import * as driverFlag from "./public/js/driver-flag";
+noteBeginning();
+Object.assign(window, driverFlag);`;
 servePages({ "/js/region-app.js": { stdin: { contents: FLAGS, resolveDir: root } } });
 
 test("a slot shows the driver's flag, or the simulator's for a flair nobody knows", async () => {
