@@ -21,6 +21,8 @@ export interface PanelWindowParts {
 }
 
 const SIZE = { width: 1280, height: 800 };
+/** The window's own title bar, and the taskbar. */
+const BARS_HEIGHT = 80;
 
 export function openPanelWindow(plan: PanelPlan, parts: PanelWindowParts): PanelWindow {
   const { application, context, icon, monitor, onClosed } = parts;
@@ -53,8 +55,9 @@ export function openPanelWindow(plan: PanelPlan, parts: PanelWindowParts): Panel
 function placeOn(monitor: Monitor | null) {
   const { position = { x: 0, y: 0 }, size = { width: 1920, height: 1080 }, scaleFactor = 1 } = monitor ?? {};
   const width = Math.min(SIZE.width * scaleFactor, size.width);
-  const height = Math.min(SIZE.height * scaleFactor, size.height);
+  const room = size.height - BARS_HEIGHT * scaleFactor;
+  const height = Math.min(SIZE.height * scaleFactor, room);
   const x = Math.round(position.x + (size.width - width) / 2);
-  const y = Math.round(position.y + (size.height - height) / 2);
+  const y = Math.round(position.y + (room - height) / 2);
   return { width, height, x, y };
 }
