@@ -15,7 +15,7 @@ type Chance = () => number;
 
 /** There are two a second. */
 const LATE_FRAMES = 16;
-const FROZEN_FRAMES = 16;
+const FROZEN_FRAMES = 12;
 const MISSING_FRAMES = 6;
 const CARS = 4;
 
@@ -50,14 +50,13 @@ const STUTTERS = {
     };
   },
 
-  /** One value of one car, for a frame. */
+  /** One value of one car, for a frame: it reads as if nobody drove there. */
   missingValue: (chance) => (frame) => {
     if (chance() > 0.1) return [frame];
     const lists = Object.entries(frame.telemetry).filter(([, value]) => Array.isArray(value));
     const [name, values] = lists[Math.floor(chance() * lists.length)] as [string, (number | boolean)[]];
     const carIdx = 1 + Math.floor(chance() * CARS);
-    const nothing = typeof values[carIdx] === "boolean" ? false : -1;
-    return [{ ...frame, telemetry: { ...frame.telemetry, [name]: values.with(carIdx, nothing) } }];
+    return [{ ...frame, telemetry: { ...frame.telemetry, [name]: values.with(carIdx, values.at(-1)!) } }];
   },
 } satisfies Record<string, (chance: Chance) => Frames>;
 

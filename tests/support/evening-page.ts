@@ -64,7 +64,10 @@ export function openEveningPage(host: Host, item: Graphic, target: Target = "obs
     }
   }
   let lacksFiles = false;
-  const feed = connectWS({ client, onEvent: (...event) => lacksFiles || hear(...event) });
+  const feed = connectWS({
+    client,
+    onEvent: (...event) => (lacksFiles && event[0] !== "Disconnected") || hear(...event),
+  });
 
   return {
     page,

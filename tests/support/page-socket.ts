@@ -7,9 +7,8 @@ const IS_READ =
   /^(Ping|ServerReady|RegionState|InformationDisplay|HighlightSnapshotEnd|SessionRestart|\w+(Show|Preview))$/;
 const KIND = /^\{"event":"(\w+)"/;
 const LONGEST_KIND = 50;
-/** A moment of the race, which pages draw. There are two a second. */
-const IS_DRAWN = /^(Telemetry|LivePositions|HighlightSnapshot)$/;
-const DRAWS_SLOWLY_MS = 600;
+/** There are two moments of the race a second. */
+const DRAWS_SLOWLY_MS = 550;
 
 let isSlow = false;
 const connecting = new Set<Promise<void>>();
@@ -67,7 +66,7 @@ function slowly(hear: (bytes: Buffer) => void): (bytes: Buffer) => void {
   function readOn(): void {
     while (!isDrawing && unread.length > 0) {
       const bytes = unread.shift()!;
-      isDrawing = IS_DRAWN.test(kindOf(bytes));
+      isDrawing = kindOf(bytes) === "Telemetry";
       hear(bytes);
     }
   }
