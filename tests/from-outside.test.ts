@@ -12,14 +12,16 @@ import * as cards from "./public/js/laptiming/card-view";
 import * as rounds from "./public/js/pointsbyround-view";
 import { standingsStage } from "./public/js/standings/stage";
 import * as presenter from "./public/js/standings-presenter";
+import * as screen from "./public/js/standings-screen";
 noteBeginning();
-Object.assign(window, cards, rounds, presenter, { standingsStage });`;
+Object.assign(window, cards, rounds, presenter, screen, { standingsStage });`;
 servePages({ "/js/region-app.js": { stdin: { contents: MODULES, resolveDir: root } } });
 
 type Modules = typeof import("../public/js/laptiming/card-view") &
   typeof import("../public/js/pointsbyround-view") &
   typeof import("../public/js/standings/stage") &
-  typeof import("../public/js/standings-presenter");
+  typeof import("../public/js/standings-presenter") &
+  typeof import("../public/js/standings-screen");
 
 async function openPage(markup: string, ...styles: string[]) {
   const page = await (await startPageHost()).open("/extra.html");
@@ -111,6 +113,40 @@ test("a presenter keeps a table at its moment: live, held, in a replay and witho
     empty: false,
     isOn: false,
   });
+});
+
+test("the film of a table can be put to any moment, and plays on from there", async () => {
+  const page = await openPage("", "/css/motion-background.css", "/css/standings-screen.css");
+  const seen = await page.evaluate(async ({ rounds, drivers }) => {
+    const modules = window as unknown as Modules;
+    document.body.innerHTML = modules.standingsStage.markup;
+    const screen = new modules.StandingsScreen(document.querySelector<HTMLElement>(".standings-stage")!);
+    const texts = { cardLines: ["POINTS"], series: "", scope: "", title: "", featuredTitle: "" };
+    const drawGrid = (on: HTMLElement, grid: HTMLElement) =>
+      modules.renderRounds(on, grid, { rounds, drivers });
+    screen.build({ kind: "rounds", ...texts, drawGrid }, 20_000);
+    const row = document.querySelector(".points-by-round__row")!;
+    const table = () => [screen.time(), screen.pageIndex(), getComputedStyle(row).clipPath];
+    const at = (elapsedMs: number) => {
+      screen.seek(elapsedMs, false);
+      return table();
+    };
+    const stills = [at(-5), at(15_000), at(1000), at(99_999)];
+    screen.seek(10_000, true, 4);
+    while (screen.time() < 11_000) await new Promise(requestAnimationFrame);
+    screen.hide();
+    return [...stills, table()];
+  }, POINTS_BY_ROUND);
+  const closed = seen[0]![2];
+  const open = seen[1]![2];
+  expect(closed).not.toBe(open);
+  expect(seen).toEqual([
+    [0, 0, closed],
+    [15_000, 0, open],
+    [1000, 0, closed],
+    [20_000, 0, open],
+    [0, -1, "none"],
+  ]);
 });
 
 test("a page that can't load the flags shows those that it is given", async () => {

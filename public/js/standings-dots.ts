@@ -48,65 +48,70 @@ interface Dot {
   reach: number;
 }
 
-export interface StandingsDots {
-  /** Nothing before their time, and after it. */
-  draw(elapsedMs: number): void;
-}
+export class StandingsDots {
+  private readonly pen: CanvasRenderingContext2D;
+  private dots: Dot[] = [];
+  private radius = 0;
+  private dark: CanvasGradient | string = "";
+  private isClear = true;
 
-export function createStandingsDots(canvas: HTMLCanvasElement): StandingsDots {
-  const pen = canvas.getContext("2d")!;
-  let dots: Dot[] = [];
-  let radius = 0;
-  let dark: CanvasGradient | string = "";
-  let isClear = true;
+  constructor(private readonly canvas: HTMLCanvasElement) {
+    this.pen = canvas.getContext("2d")!;
+  }
 
-  function layOut(): void {
+  /** Nothing before their time, and after it. Answers whether they are in the picture. */
+  draw(elapsedMs: number): boolean {
+    const { canvas, pen } = this;
+    const isOver = elapsedMs < 0 || opening(elapsedMs) > CORNERS + OVERLAP + RIM;
+    if (isOver && this.isClear) return false;
+    this.isClear = isOver;
+    // Browsers show a canvas white that has lost the graphics card.
+    canvas.hidden = isOver || pen.isContextLost();
+    if (isOver) return false;
+    this.layOut();
+    pen.clearRect(0, 0, canvas.width, canvas.height);
+    let from = 0;
+    for (const [upTo, color] of SHADES) {
+      pen.beginPath();
+      for (const { x, y, reach } of this.dots) {
+        const size = sizeAt(reach, elapsedMs);
+        if (size <= from || size > upTo) continue;
+        pen.moveTo(x + this.radius * size, y);
+        pen.arc(x, y, this.radius * size, 0, 2 * Math.PI);
+      }
+      pen.fillStyle = color || this.dark;
+      pen.fill();
+      from = upTo;
+    }
+    return true;
+  }
+
+  dispose(): void {
+    this.draw(-1);
+  }
+
+  private layOut(): void {
+    const { canvas, pen } = this;
     const { clientWidth: width, clientHeight: height } = canvas;
-    if (canvas.width === width && canvas.height === height && dots.length > 0) return;
+    if (canvas.width === width && canvas.height === height && this.dots.length > 0) return;
     Object.assign(canvas, { width, height });
     const distance = Math.sqrt((width * height) / COUNT / (Math.sqrt(3) / 2));
     const rowHeight = (distance * Math.sqrt(3)) / 2;
-    radius = distance * FULL_RADIUS;
-    dots = [];
+    this.radius = distance * FULL_RADIUS;
+    this.dots = [];
     for (let row = 0; row * rowHeight < height + distance; row++) {
       for (let x = row % 2 ? distance / 2 : 0; x < width + distance; x += distance) {
         const y = row * rowHeight;
         const across = (x / width - 0.5) / RING_UNIT / OPENED.a;
         const down = (y - height / 2) / width / RING_UNIT / OPENED.b;
-        dots.push({ x, y, reach: Math.hypot(across, down) });
+        this.dots.push({ x, y, reach: Math.hypot(across, down) });
       }
     }
     const style = getComputedStyle(canvas);
-    dark = pen.createLinearGradient(0, 0, 0, height);
-    dark.addColorStop(0, style.getPropertyValue("--panel-top"));
-    dark.addColorStop(1, style.getPropertyValue("--panel-bottom"));
+    this.dark = pen.createLinearGradient(0, 0, 0, height);
+    this.dark.addColorStop(0, style.getPropertyValue("--panel-top"));
+    this.dark.addColorStop(1, style.getPropertyValue("--panel-bottom"));
   }
-
-  return {
-    draw(elapsedMs) {
-      const isOver = elapsedMs < 0 || opening(elapsedMs) > CORNERS + OVERLAP + RIM;
-      if (isOver && isClear) return;
-      isClear = isOver;
-      // Browsers show a canvas white that has lost the graphics card.
-      canvas.hidden = isOver || pen.isContextLost();
-      if (isOver) return;
-      layOut();
-      pen.clearRect(0, 0, canvas.width, canvas.height);
-      let from = 0;
-      for (const [upTo, color] of SHADES) {
-        pen.beginPath();
-        for (const { x, y, reach } of dots) {
-          const size = sizeAt(reach, elapsedMs);
-          if (size <= from || size > upTo) continue;
-          pen.moveTo(x + radius * size, y);
-          pen.arc(x, y, radius * size, 0, 2 * Math.PI);
-        }
-        pen.fillStyle = color || dark;
-        pen.fill();
-        from = upTo;
-      }
-    },
-  };
 }
 
 /** From 0 to 1, when it closes the gaps to its neighbours. */

@@ -7,7 +7,7 @@ import { takeFlagStore } from "./driver-flag";
 import { createShowing, type DrawnMoment, type Showing, type ShowingParts } from "./page/showing";
 import { openTimedCard, type StoredCard, storedCard, storedMoment } from "./page/timed-card";
 import type { MaybeClock, PlaybackClock } from "./playback-clock";
-import { createStandingsScreen, type StandingsScreen, type StandingsView } from "./standings-screen";
+import { StandingsScreen, type StandingsView } from "./standings-screen";
 import { dotsFlyMs, EXIT_MS } from "./standings-timeline";
 
 export { loadFlagStore as loadFlags } from "./driver-flag";
@@ -61,7 +61,7 @@ export function createStandingsPresenter<Content extends TableShow>(
   }: PresenterParts<Content>,
   openShowing: (film: ShowingParts<Content>) => Showing<Content> = createShowing,
 ): StandingsPresenter<Content> {
-  const screen = createStandingsScreen(stage);
+  const screen = new StandingsScreen(stage);
   let shown: Content | null = null;
   let built = "";
   let isPaused = false;
@@ -201,7 +201,7 @@ export function openStandingsPage<Kind extends TableKind>(
       return {
         ...state,
         source: presenter.presentation?.source,
-        pageIndex: state.active ? presenter.screen.pageAt(state.elapsedMs) : -1,
+        pageIndex: state.active ? presenter.screen.pageIndex() : -1,
         dense: stage.classList.contains("is-dense"),
       };
     },

@@ -10,9 +10,10 @@ import { flagPicture, takeFlagStore } from "./driver-flag";
 import { marqueFontText, splitDriverName } from "./driver-format";
 import { driveMotionBackground } from "./motion-background";
 import type { DrawnMoment } from "./page/showing";
+import { clamp } from "./scene/numbers";
 import { layExit, layMotions } from "./standings/motions";
 import type { StageParts } from "./standings/stage";
-import { createStandingsDots } from "./standings-dots";
+import { StandingsDots } from "./standings-dots";
 import { EXIT_MS, type StandingsTimes, standingsPageAt, standingsTimes } from "./standings-timeline";
 
 export interface StandingsView {
@@ -51,83 +52,139 @@ export interface StandingsRow extends StandingsDriver {
   row: readonly { className: string; text: string; fontSize?: string }[];
 }
 
-export interface StandingsScreen {
-  /** All of it is laid out at once; nothing shows yet. */
-  build(view: StandingsView, durationMs: number): void;
-  draw(moment: DrawnMoment<unknown> | null): void;
-  /** From 0; -1 without a table. */
-  pageAt(elapsedMs: number): number;
-}
-
 /** Widths of the title card's lines, in hundredths of the picture's. */
 const TITLE_WIDTH = 86;
 const LARGEST_TITLE = 25;
 const LARGEST_WINNER = 16;
 const ONLY_PART = { at: 0, of: 1 };
+const BEGINNING = { elapsedMs: 0, speed: 0, atMs: 0 };
 
-export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
-  const parts = Object.fromEntries(
-    [...stage.querySelectorAll<HTMLElement>("[data-part]")].map((part) => [part.dataset["part"], part]),
-  ) as StageParts;
-  const background = stage.querySelector(".tv-motion-background")!;
-  const dots = createStandingsDots(parts.dots as HTMLCanvasElement);
-  const film = createScore();
-  const exit = createScore();
-  let isLeaving = false;
-  let times: StandingsTimes | null = null;
+export class StandingsScreen {
+  private readonly parts: StageParts;
+  private readonly background: Element;
+  private readonly dots: StandingsDots;
+  private readonly film = createScore();
+  private readonly exit = createScore();
+  private isLeaving = false;
+  private times: StandingsTimes | null = null;
   /** From then on the next table may take the stage over. */
-  let handsOverAtMs = Number.POSITIVE_INFINITY;
+  private handsOverAtMs = Number.POSITIVE_INFINITY;
+  private drawn = BEGINNING;
+  private nextPicture = 0;
 
-  return {
-    build(view, durationMs) {
+  constructor(readonly stage: HTMLElement) {
+    this.parts = Object.fromEntries(
+      [...stage.querySelectorAll<HTMLElement>("[data-part]")].map((part) => [part.dataset["part"], part]),
+    ) as StageParts;
+    this.background = stage.querySelector(".tv-motion-background")!;
+    this.dots = new StandingsDots(this.parts.dots as HTMLCanvasElement);
+  }
+
+  /** All of it is laid out at once; nothing shows yet. */
+  build(view: StandingsView, durationMs: number): void {
+    const { stage, parts, film } = this;
+    film.clear();
+    cancelAnimationFrame(this.nextPicture);
+    this.drawn = BEGINNING;
+    const { kind, look = "", pages, podium = [], winnerCard = false, drawGrid, part = ONLY_PART } = view;
+    this.handsOverAtMs = part.at + 1 < part.of ? durationMs - EXIT_MS : Number.POSITIVE_INFINITY;
+    stage.className = `standings-stage sm--${kind} ${look}`.trim();
+    for (const name of ["series", "scope", "title", "featuredTitle"] as const) {
+      parts[name].textContent = marqueFontText(view[name]);
+    }
+    fitEyebrow(parts);
+    buildTitleCard(parts.cardTitle, view);
+    parts.winnerCard.replaceChildren(...(winnerCard ? winnerCardOf(view) : []));
+    parts.podium.replaceChildren(...(podium.length === 3 ? podiumOf(podium, winnerTitle(view)) : []));
+    for (const title of stage.querySelectorAll<HTMLElement>(".sm__card .sm__winner-title")) {
+      fitToWidth(title, TITLE_WIDTH, LARGEST_WINNER);
+    }
+    buildFeatured(parts, view.featured);
+    const grid = box("points-by-round__rounds");
+    parts.classification.replaceChildren(...(drawGrid ? [grid] : tableOf(stage, view)));
+    drawGrid?.(stage, grid);
+    fitNames(stage);
+    const times = standingsTimes({
+      winnerCard,
+      podium: podium.length === 3,
+      pages: pages?.length,
+      durationMs,
+    });
+    this.times = times;
+    layMotions({ stage, parts, times, hasWinnerCard: winnerCard, isStageOpen: part.at > 0, film });
+  }
+
+  draw(moment: DrawnMoment<unknown> | null): void {
+    const { stage, parts, times, film, exit, dots } = this;
+    stage.classList.toggle("is-on", moment !== null);
+    stage.ariaHidden = String(moment === null);
+    if (!moment || !times) {
       film.clear();
-      const { kind, look = "", pages, podium = [], winnerCard = false, drawGrid, part = ONLY_PART } = view;
-      handsOverAtMs = part.at + 1 < part.of ? durationMs - EXIT_MS : Number.POSITIVE_INFINITY;
-      stage.className = `standings-stage sm--${kind} ${look}`.trim();
-      for (const name of ["series", "scope", "title", "featuredTitle"] as const) {
-        parts[name].textContent = marqueFontText(view[name]);
-      }
-      fitEyebrow(parts);
-      buildTitleCard(parts.cardTitle, view);
-      parts.winnerCard.replaceChildren(...(winnerCard ? winnerCardOf(view) : []));
-      parts.podium.replaceChildren(...(podium.length === 3 ? podiumOf(podium, winnerTitle(view)) : []));
-      for (const title of stage.querySelectorAll<HTMLElement>(".sm__card .sm__winner-title")) {
-        fitToWidth(title, TITLE_WIDTH, LARGEST_WINNER);
-      }
-      buildFeatured(parts, view.featured);
-      const grid = box("points-by-round__rounds");
-      parts.classification.replaceChildren(...(drawGrid ? [grid] : tableOf(stage, view)));
-      drawGrid?.(stage, grid);
-      fitNames(stage);
-      times = standingsTimes({ winnerCard, podium: podium.length === 3, pages: pages?.length, durationMs });
-      layMotions({ stage, parts, times, hasWinnerCard: winnerCard, isStageOpen: part.at > 0, film });
-    },
+      exit.clear();
+      this.isLeaving = false;
+      this.times = null;
+      dots.draw(-1);
+      return;
+    }
+    const { elapsedMs, leavingMs, speed } = moment;
+    this.drawn = { elapsedMs, speed, atMs: performance.now() };
+    const isMoved = film.play(elapsedMs, speed);
+    if (this.isLeaving !== (leavingMs !== null)) {
+      this.isLeaving = leavingMs !== null;
+      exit.clear();
+      if (this.isLeaving) layExit(exit, stage, parts, elapsedMs - leavingMs! >= this.handsOverAtMs - 1);
+    }
+    if (leavingMs !== null) exit.play(leavingMs, speed);
+    dots.draw(elapsedMs - times.dotsAt);
+    if (isMoved) driveMotionBackground(this.background, elapsedMs, { paused: speed === 0, speed });
+  }
 
-    draw(moment) {
-      stage.classList.toggle("is-on", moment !== null);
-      stage.ariaHidden = String(moment === null);
-      if (!moment || !times) {
-        film.clear();
-        exit.clear();
-        isLeaving = false;
-        times = null;
-        dots.draw(-1);
-        return;
-      }
-      const { elapsedMs, leavingMs, speed } = moment;
-      const isMoved = film.play(elapsedMs, speed);
-      if (isLeaving !== (leavingMs !== null)) {
-        isLeaving = leavingMs !== null;
-        exit.clear();
-        if (isLeaving) layExit(exit, stage, parts, elapsedMs - leavingMs! >= handsOverAtMs - 1);
-      }
-      if (leavingMs !== null) exit.play(leavingMs, speed);
-      dots.draw(elapsedMs - times.dotsAt);
-      if (isMoved) driveMotionBackground(background, elapsedMs, { paused: speed === 0, speed });
-    },
+  /** Of the film, in milliseconds. */
+  time(): number {
+    const { elapsedMs, speed, atMs } = this.drawn;
+    return this.times ? Math.min(this.times.total, elapsedMs + (performance.now() - atMs) * speed) : 0;
+  }
 
-    pageAt: (elapsedMs) => (times ? standingsPageAt(times, elapsedMs) : -1),
-  };
+  /** From 0; -1 without a table. */
+  pageIndex(): number {
+    return this.times ? standingsPageAt(this.times, this.time()) : -1;
+  }
+
+  // ---- For whoever moves the film from outside. Our pages draw it for each moment of their showing.
+
+  readonly flag = flagOf;
+  readonly setFlags = takeFlagStore;
+
+  /** Shows that moment, and plays on from there by itself, or stands still. */
+  seek(elapsedMs: number, playing: boolean, rate = 1): void {
+    cancelAnimationFrame(this.nextPicture);
+    if (!this.times) return;
+    const { end, total } = this.times;
+    const at = clamp(elapsedMs, 0, total);
+    const speed = playing ? rate : 0;
+    this.draw({
+      content: null,
+      elapsedMs: at,
+      leavingMs: at < end ? null : at - end,
+      sinceNewsMs: at,
+      speed,
+    });
+    if (speed === 0 || at === total) return;
+    this.nextPicture = requestAnimationFrame(() => this.seek(this.time(), true, rate));
+  }
+
+  drift(elapsedMs: number): number {
+    return Math.abs(this.time() - elapsedMs);
+  }
+
+  hide(): void {
+    cancelAnimationFrame(this.nextPicture);
+    this.draw(null);
+  }
+
+  dispose(): void {
+    this.hide();
+  }
 }
 
 // ---- What stands on the stage
