@@ -3,7 +3,7 @@
 const FLAG_STORE_ADDRESS = "/js/tower/flags.html";
 const RETRY_MS = 2000;
 // Drivers without a country carry the simulator's own flag, and so do those whose flair nobody knows.
-const FALLBACK_FLAIR = "iRacing";
+export const FALLBACK_FLAIR = "iRacing";
 
 let loading: Promise<DocumentFragment> | undefined;
 let brought: DocumentFragment | undefined;

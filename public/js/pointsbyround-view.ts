@@ -3,15 +3,36 @@
 import type { PointsByRoundShow, RoundsDriver } from "../../contract/feed";
 import { inCapitals, shortNames } from "./common/drivers";
 import { surnameForms, writeFittedRow } from "./common/text-fit";
-import { takeFlagStore } from "./driver-flag";
+import { FALLBACK_FLAIR, takeFlagStore } from "./driver-flag";
+import { scopeText as seasonScope } from "./standings/season-scope";
 import { box, flagOf } from "./standings-screen";
 
+export { placeTitle as featuredTitle } from "./standings/season-scope";
 export { renderFeatured } from "./standings-screen";
 
 type Score = RoundsDriver["scores"][number];
 
 /** From so many rounds on, the frame gives some of its height to the rows. */
 export const DENSE_FROM = 18;
+
+/** Whose points they are, and how many rounds count. */
+export function scopeText(show: Partial<PointsByRoundShow>): string {
+  const { best, drops = 0 } = show;
+  const dropped = drops > 0 ? `${drops} ${drops === 1 ? "DROP" : "DROPS"}` : "";
+  const counted = best ? `BEST ${best.counted} OF ${best.of}` : dropped;
+  return [seasonScope(show), counted].filter(Boolean).join(" · ");
+}
+
+/** An empty place for a circuit whose country nobody knows. */
+export function countryFlag(
+  flags: DocumentFragment | null | undefined,
+  country: string | undefined,
+  otherwise?: string,
+): HTMLElement {
+  if (flags) takeFlagStore(flags);
+  const shown = country || otherwise;
+  return shown ? flagOf(shown) : box("championship__flag");
+}
 
 /** Draws them into the grid. Pages load the flags by themselves; whoever has them already brings them along. */
 export function renderRounds(
@@ -20,7 +41,6 @@ export function renderRounds(
   { rounds = [], drivers = [] }: Pick<PointsByRoundShow, "rounds" | "drivers">,
   flags?: DocumentFragment | null,
 ): void {
-  if (flags) takeFlagStore(flags);
   stage.classList.toggle("is-dense", rounds.length >= DENSE_FROM);
   grid.style.setProperty("--drivers", String(drivers.length));
   grid.style.setProperty("--rounds", String(Math.max(1, rounds.length)));
@@ -35,7 +55,7 @@ export function renderRounds(
       "points-by-round__head",
       box("points-by-round__heading", "ROUND"),
       ...perDriver("points-by-round__driver", ({ country }, at) => [
-        flagOf(country),
+        countryFlag(flags, country, FALLBACK_FLAIR),
         fittedBox("points-by-round__name", inCapitals(names[at]!)),
       ]),
     ),
@@ -44,7 +64,7 @@ export function renderRounds(
         "",
         placeOf(
           last ? `${number}–${last}` : String(number),
-          country ? flagOf(country) : box("championship__flag"),
+          countryFlag(flags, country),
           fittedBox("points-by-round__track", inCapitals(track)),
         ),
         ...drivers.map(({ scores, isFeatured }) => {
