@@ -84,7 +84,8 @@ export function openSeasonBook(path: string, { best, onRead, log }: SeasonBookPa
     });
   }
 
-  const isMissing = () => isWanted && version === NO_VERSION;
+  /** Where it can't be written, somebody tries again after a while. */
+  const isMissing = () => isWanted && version === NO_VERSION && !failure;
 
   /** Another program may hold these files. Until somebody has read them, nothing takes their place. */
   async function readLeft(): Promise<void> {
