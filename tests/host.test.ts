@@ -290,12 +290,17 @@ test("a sound that the operator chose is served without its path", async () => {
   expect(served.headers.get("Content-Type")).toBe("audio/mpeg");
   expect(await served.text()).toBe("music");
 
-  // What isn't there, or nobody may have, makes way for the included music, and the panel says so.
+  // What isn't there, or no longer, or nobody may have, makes way for the included music, and the panel says so.
+  const expectIncluded = async (sounds: string) => {
+    const instead = await (await fetch(`${host.origin}/sounds/intro`)).arrayBuffer();
+    expect(instead.byteLength).toBe(statSync(INCLUDED_SOUNDS.intro).size);
+    const trouble = { code: "sound.missing", params: { sounds } };
+    await expect.poll(() => panel.call("getTroubles")).toMatchObject({ sounds: trouble });
+  };
+  rmSync(join(host.dataFolder, chosen.filePath));
+  await expectIncluded("My song.mp3");
   await panel.call("setIntroConfig", { musicPath: "/etc/passwd" });
-  const instead = await (await fetch(`${host.origin}/sounds/intro`)).arrayBuffer();
-  expect(instead.byteLength).toBe(statSync(INCLUDED_SOUNDS.intro).size);
-  const trouble = { code: "sound.missing", params: { sounds: "passwd" } };
-  await expect.poll(() => panel.call("getTroubles")).toMatchObject({ sounds: trouble });
+  await expectIncluded("passwd");
 });
 
 test("a port in use makes the host move to the same other one each time, and the panel say so", async () => {

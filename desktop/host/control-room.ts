@@ -105,7 +105,12 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
 
   // What the panel works with. Whatever changes there, the bridge tells the panel.
   let updateStatus: UpdateStatus | null = null;
-  const sounds = createSounds(programFolder, dataFolder, () => store.config);
+  const sounds = createSounds(
+    programFolder,
+    dataFolder,
+    () => store.config,
+    () => void tellOfMissingSounds(),
+  );
   const listenTo = (kind: ListenerKind) =>
     createListenerProcess({
       programFolder,

@@ -82,6 +82,8 @@ export function createSounds(
   programFolder: string,
   dataFolder: string,
   currentConfig: () => Configuration,
+  /** A page has asked for a sound that is no longer there. */
+  onGone: () => void,
 ): Sounds {
   /** Settings may come from a file that somebody else wrote: they reach these two folders and no other. */
   async function fileAt(path: string): Promise<FoundFile | undefined> {
@@ -94,7 +96,10 @@ export function createSounds(
     async find(address) {
       const role = ADDRESS.exec(address)?.[1] ?? "";
       if (!isRole(role)) return undefined;
-      return (await fileAt(pathOf(currentConfig(), role))) ?? fileAt(ROLES[role].included);
+      const path = pathOf(currentConfig(), role);
+      const chosen = await fileAt(path);
+      if (path && !chosen) onGone();
+      return chosen ?? fileAt(ROLES[role].included);
     },
     async missingIn(config) {
       const paths = new Set(Object.values(ROLES).map(({ chosen }) => chosen(config)));
