@@ -75,6 +75,12 @@ test("each file with a fault is told with what to do, until it is mended", async
     // Another one in its place comes by itself.
     write("logos/leagues/77.png", readFileSync("public/assets/branding/tarvel-logo-light.png"));
     await expect.poll(() => logo.getAttribute("src"), { timeout: 20_000 }).not.toBe(first);
+
+    // Seasons are written after the evening.
+    clearInterval(drive);
+    listeners!.onConnection(false);
+    write(FILES[2]![0], FILES[2]![1]);
+    await expect.poll(() => said("fullscreen")).toMatch(/league-77-5\.json: A comma/);
   } finally {
     clearInterval(drive);
   }

@@ -15,8 +15,6 @@ const ENDINGS = [".png", ".webp", ".svg", ".jpg", ".jpeg"];
  * "12.png.jpg".
  */
 const PICTURE_ENDINGS = ["", ...ENDINGS].flatMap((seen) => ENDINGS.map((hidden) => seen + hidden));
-/** How often somebody looks whether there is another picture. */
-const LOOK_MS = 2000;
 
 export interface Logo {
   file: FoundFile;
@@ -60,8 +58,8 @@ export function logoOf(weekend: SessionInfoRecord["WeekendInfo"]): string {
 export interface Logos {
   /** With the version of its logo, so that pages load another picture as soon as there is one. */
   completed(record: SessionInfoRecord): SessionInfoRecord;
-  /** Looks now and then for the logo of this session. No frame waits for that. */
-  follow(record: SessionInfoRecord): void;
+  /** Looks once more for the logo of this session. */
+  look(record: SessionInfoRecord): Promise<void>;
 }
 
 export interface LogoParts {
@@ -74,30 +72,20 @@ export interface LogoParts {
 export function createLogos({ dataFolder, onChange, onProblem }: LogoParts): Logos {
   /** By address. */
   const versions = new Map<string, string>();
-  let lookedAt = Number.NEGATIVE_INFINITY;
-  let isLooking = false;
-
-  async function look(address: string): Promise<void> {
-    const logo = await findLogo(address, dataFolder);
-    const version = logo?.type ? `${logo.file.modifiedMs.toString(36)}-${logo.file.size.toString(36)}` : "";
-    const isNews = version !== (versions.get(address) ?? "");
-    versions.set(address, version);
-    onProblem(logo && !logo.type ? problemOf(address, logo.file) : null);
-    if (isNews) onChange();
-  }
 
   return {
     completed(record) {
       const LogoVersion = versions.get(addressOf(record));
       return LogoVersion ? { ...record, WeekendInfo: { ...record.WeekendInfo, LogoVersion } } : record;
     },
-    follow(record) {
-      if (isLooking || performance.now() - lookedAt < LOOK_MS) return;
-      lookedAt = performance.now();
-      isLooking = true;
-      void look(addressOf(record)).finally(() => {
-        isLooking = false;
-      });
+    async look(record) {
+      const address = addressOf(record);
+      const logo = await findLogo(address, dataFolder);
+      const version = logo?.type ? `${logo.file.modifiedMs.toString(36)}-${logo.file.size.toString(36)}` : "";
+      const isNews = version !== (versions.get(address) ?? "");
+      versions.set(address, version);
+      onProblem(logo && !logo.type ? problemOf(address, logo.file) : null);
+      if (isNews) onChange();
     },
   };
 }
