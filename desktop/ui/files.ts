@@ -14,6 +14,15 @@ export function chooseFile(accept: string): Promise<File | undefined> {
   });
 }
 
+/** One that is dropped beside its button would open in place of the panel, or in another window. */
+export function refuseDroppedFiles(): void {
+  document.addEventListener("dragover", (event) => {
+    if (!event.dataTransfer?.types.includes("Files")) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = "none";
+  });
+}
+
 /** Hands a chosen sound to the host, which keeps a copy. No answer when none was chosen. */
 export async function chooseSound(
   choose: (file: SoundFile) => Promise<HostAnswer<{ filePath: string }>>,
