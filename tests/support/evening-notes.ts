@@ -2,6 +2,12 @@
 
 import { vi } from "vitest";
 
+/** By this it knows how long ago that was. The PC is on since the morning, wherever the test runs. */
+vi.mock("node:os", async (original) => ({
+  ...(await original<typeof import("node:os")>()),
+  uptime: () => 43_200,
+}));
+
 /** Hosts that wait until it is time to write. */
 const { waiting, listeners } = vi.hoisted(() => ({
   waiting: [] as (() => void)[],
