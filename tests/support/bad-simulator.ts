@@ -2,6 +2,7 @@
 
 import type { Telemetry } from "../../contract/telemetry";
 import type { SimulatorFrame } from "../../desktop/host/simulator/simulator";
+import { FRAME_MS } from "./evening-time";
 
 /** The same number makes the same evening. */
 export interface Stutter {
@@ -15,6 +16,7 @@ type Chance = () => number;
 
 /** There are two a second. */
 const LATE_FRAMES = 16;
+export const LATE_NEWS_MS = LATE_FRAMES * FRAME_MS;
 const FROZEN_FRAMES = 12;
 const MISSING_FRAMES = 6;
 const CARS = 4;

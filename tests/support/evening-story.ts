@@ -2,7 +2,7 @@
 
 import { TARGETS } from "../../contract/regions";
 import type { Graphic } from "./air-pages";
-import type { Stutter } from "./bad-simulator";
+import { LATE_NEWS_MS, type Stutter } from "./bad-simulator";
 import { openEvening, type Stretch, type Turn } from "./evening";
 import { type Deed, type Meddling, openDesk } from "./evening-operator";
 import { asSet, complaints, type Promised } from "./evening-promises";
@@ -176,7 +176,11 @@ export async function playEvening(story: Story): Promise<string[]> {
   await evening.end();
   const { replays } = evening;
   const lateMs = latenessOf(story.habit);
-  const wrong = [...complaints({ wishes, promised, turns: turns(), replays, meddlings, lateMs }), ...left];
+  const newsLateMs = story.stutter ? LATE_NEWS_MS : 0;
+  const wrong = [
+    ...complaints({ wishes, promised, turns: turns(), replays, meddlings, lateMs, newsLateMs }),
+    ...left,
+  ];
   return wrong.length > 0 ? [...wrong, ...courseOf(turns(), replays, meddlings)] : [];
 }
 
