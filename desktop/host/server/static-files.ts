@@ -65,10 +65,11 @@ export async function sendFile(
     "Content-Type": type,
     "Cache-Control": "no-cache",
     ETag: tag,
+    ...noteOf(file.size),
     ...headers,
   };
   if (all["Cache-Control"] !== "no-store" && request.headers["if-none-match"] === tag) {
-    response.writeHead(304, all).end();
+    response.writeHead(304, { ...all, ...noteOf(0) }).end();
     return;
   }
   const range = requestedRange(request.headers.range, file.size);
@@ -78,6 +79,7 @@ export async function sendFile(
       ...all,
       "Accept-Ranges": "bytes",
       "Content-Range": `bytes ${from}-${to}/${file.size}`,
+      ...noteOf(to - from + 1),
       "Content-Length": to - from + 1,
     });
     if (request.method === "HEAD") response.end();
@@ -88,6 +90,9 @@ export async function sendFile(
   if (request.method === "HEAD") response.end();
   else await pipeline(createReadStream(file.path), response);
 }
+
+/** How much follows, for pages to find out what they have only in part when the host ends meanwhile. Their scripts see no other header. */
+const noteOf = (bytes: number) => ({ "Server-Timing": `bytes;dur=${bytes}` });
 
 // Browsers ask for parts of a sound when it is sought or started again; without an answer in parts it will not seek.
 function requestedRange(header: string | undefined, size: number): { from: number; to: number } | undefined {

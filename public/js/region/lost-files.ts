@@ -1,5 +1,5 @@
 // What a page asks for while the host is away never comes, be it a script, a typeface or a picture, and nobody asks for it again. But
-// browsers note all loads, also those that got no answer.
+// browsers note all loads, also those that got no answer or only half of it.
 
 /** The host may be gone for so long before its pages hear of it. */
 const LATE_NEWS_MS = 1000;
@@ -30,9 +30,10 @@ export function watchForLosses(documents: () => Window[]): LossWatch {
 
 function hasLostFile({ performance, location }: Window, sinceMs: number): boolean {
   const loads = performance.getEntriesByType("resource") as PerformanceResourceTiming[];
-  return loads.some(
-    ({ name, responseStart, responseEnd }) =>
-      // Those of other addresses never say when they were answered.
-      responseStart === 0 && responseEnd > sinceMs && name.startsWith(location.origin),
-  );
+  return loads.some(({ name, responseStart, responseEnd, encodedBodySize, serverTiming }) => {
+    // Others than the host never say when they have answered.
+    if (responseEnd < sinceMs || !name.startsWith(location.origin)) return false;
+    const wholeSize = serverTiming.find((note) => note.name === "bytes")?.duration ?? 0;
+    return responseStart === 0 || encodedBodySize < wholeSize;
+  });
 }
