@@ -15,11 +15,13 @@ type Frames = (frame: SimulatorFrame) => SimulatorFrame[];
 type Chance = () => number;
 
 /** There are two a second. */
-const LATE_FRAMES = 16;
-export const LATE_NEWS_MS = LATE_FRAMES * FRAME_MS;
 const FROZEN_FRAMES = 12;
+/** Of a document, which comes two seconds after its news in any case. Nobody has seen a real one come later than after five. */
+const LATE_FRAMES = 6;
 const MISSING_FRAMES = 6;
 const CARS = 4;
+/** Nobody hears of anything later than that. */
+export const LATE_NEWS_MS = FROZEN_FRAMES * FRAME_MS;
 
 const STUTTERS = {
   lateDocument: (chance) => withLateDocument(() => Math.ceil(chance() * LATE_FRAMES)),

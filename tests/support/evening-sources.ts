@@ -5,7 +5,7 @@ import type { Graphic } from "./air-pages";
 import { type EveningPage, openEveningPage, openRegionPage } from "./evening-page";
 import { openBrowserAt, slowDown } from "./page-socket";
 
-/** Sources are closed whenever no scene shows them, are there before any host runs, or are on a PC that is too slow for them. */
+/** Of the stream's sources: they are closed whenever no scene shows them, are there before any host runs, or on a PC that is too slow. */
 export type Habit = "closesHidden" | "opensFirst" | "isSlow";
 
 /** Milliseconds. The host notices within two pings that a page is behind, and lets it catch up. */
@@ -23,14 +23,14 @@ export function createSources(graphics: readonly Graphic[], habit?: Habit) {
 
   function open(on: readonly Target[]): void {
     pages.push(...on.flatMap((target) => graphics.map((item) => openEveningPage({ origin }, item, target))));
-    if (on.includes("obs")) around = openRegionPage({ origin }, () => reopen());
+    if (on.includes("obs")) around = openRegionPage({ origin }, loadAnew);
   }
   function close(on: readonly Target[]): void {
     if (on.includes("obs")) around?.close();
     for (const { page, close: leave } of pages) if (on.includes(page.target)) leave();
     pages = pages.filter(({ page }) => !on.includes(page.target));
   }
-  function reopen(): void {
+  function loadAnew(): void {
     close(["obs"]);
     open(["obs"]);
   }
@@ -41,6 +41,7 @@ export function createSources(graphics: readonly Graphic[], habit?: Habit) {
     },
     open,
     close,
+    /** The host that follows has other files. */
     outdate() {
       for (const page of pages) page.outdate();
     },

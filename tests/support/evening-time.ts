@@ -12,6 +12,8 @@ export function holdTime(): void {
   const { setInterval: repeat } = globalThis;
   const setInterval = (act: () => void, ms: number) => repeat(act, Math.max(ms, FRAME_MS));
   Object.assign(globalThis, { setInterval });
+  // Pages that have lost their host come back after the same time on each evening.
+  vi.spyOn(Math, "random").mockReturnValue(0.5);
 }
 
 export function setClock(byMs: number): void {
