@@ -1,8 +1,32 @@
 // What a page asks for while the host is away never comes, be it a script, a typeface or a picture, and nobody asks for it again. But
 // browsers note all loads, also those that got no answer or only half of it.
 
+declare global {
+  interface Window {
+    /** When the document last lost a file, by its own clock. */
+    lastLossMs?: number;
+  }
+}
+
 /** The host may be gone for so long before its pages hear of it. */
 const LATE_NEWS_MS = 1000;
+
+/** For each document of a page. */
+export function noteLosses(): void {
+  const notes = new PerformanceObserver((news) => {
+    for (const load of news.getEntries() as PerformanceResourceTiming[]) {
+      if (isLost(load)) window.lastLossMs = load.responseEnd;
+    }
+  });
+  notes.observe({ type: "resource", buffered: true });
+}
+
+function isLost({ name, responseStart, encodedBodySize, serverTiming }: PerformanceResourceTiming): boolean {
+  // Others than the host never say when they have answered.
+  if (!name.startsWith(location.origin)) return false;
+  const wholeSize = serverTiming.find((note) => note.name === "bytes")?.duration ?? 0;
+  return responseStart === 0 || encodedBodySize < wholeSize;
+}
 
 export interface LossWatch {
   noteHostGone(): void;
@@ -11,29 +35,19 @@ export interface LossWatch {
 }
 
 export function watchForLosses(documents: () => Window[]): LossWatch {
-  /** By the clock of each document. */
-  let goneSince: Map<Window, number> | undefined;
-  let hasBeenThere = false;
+  let hasMetHost = false;
+  let goneAt: number | undefined;
   return {
     noteHostGone() {
-      const sinceIn = ({ performance }: Window) => (hasBeenThere ? performance.now() - LATE_NEWS_MS : 0);
-      goneSince ??= new Map(documents().map((each) => [each, sinceIn(each)]));
+      goneAt ??= hasMetHost ? performance.now() : 0;
     },
     hasLostFiles() {
-      const since = goneSince;
-      goneSince = undefined;
-      hasBeenThere = true;
-      return since !== undefined && documents().some((each) => hasLostFile(each, since.get(each) ?? 0));
+      const awayMs = goneAt === undefined ? 0 : performance.now() - goneAt + LATE_NEWS_MS;
+      hasMetHost = true;
+      goneAt = undefined;
+      return documents().some(
+        ({ performance, lastLossMs = Number.NEGATIVE_INFINITY }) => performance.now() - lastLossMs < awayMs,
+      );
     },
   };
-}
-
-function hasLostFile({ performance, location }: Window, sinceMs: number): boolean {
-  const loads = performance.getEntriesByType("resource") as PerformanceResourceTiming[];
-  return loads.some(({ name, responseStart, responseEnd, encodedBodySize, serverTiming }) => {
-    // Others than the host never say when they have answered.
-    if (responseEnd < sinceMs || !name.startsWith(location.origin)) return false;
-    const wholeSize = serverTiming.find((note) => note.name === "bytes")?.duration ?? 0;
-    return responseStart === 0 || encodedBodySize < wholeSize;
-  });
 }

@@ -18,7 +18,7 @@ import { GRAPHIC_HEIGHT, REGION_VISIBILITY, type RegionVisibility } from "../pag
 import { isCanvas, type SourceRect, shareOfCanvas, sourceRect } from "../source-layout";
 import { connectWS } from "../ws-client";
 import type { GraphicEntry, GraphicTable } from "./graphics";
-import { watchForLosses } from "./lost-files";
+import { noteLosses, watchForLosses } from "./lost-files";
 import { addFrames, type GraphicFrame, makeRoomBehind, roomIn, setApart } from "./region-frames";
 
 const GRAPHIC_READY = "tarvel:graphic-ready";
@@ -27,6 +27,7 @@ const ALIGNMENT = { left: 0, top: 0, center: 0.5, right: 1, bottom: 1 };
 
 export function startRegionPage(graphics: GraphicTable): void {
   noteBeginning();
+  noteLosses();
   const item = new URLSearchParams(location.search).get("item");
   if (item === null) {
     holdFrames(document.body.dataset["region"] as Region, graphics);
