@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Championship } from "./championship";
 import { readSeason } from "./season-file";
 import { standingsOf } from "./standings";
-import { pointsByRound, standingsTable } from "./tables";
+import { inPages, pointsByRound, standingsTable } from "./tables";
 
 /** The rounds of a small league that were driven, and those that are planned. */
 function leagueOf(driven: number, planned: number, more = ""): Championship {
@@ -72,4 +72,19 @@ test("nobody is told to gain more than can still be won, and a disqualified driv
   ]);
   const { drivers } = pointsByRound(league, SETTINGS, today(4));
   expect(drivers![2]!.scores[0]).toEqual({ state: "absent", points: 0, result: "DSQ" });
+});
+
+test.each([
+  [10, ["1–10"]],
+  [11, ["1–11"]],
+  [12, ["1–10", "11–12"]],
+  [16, ["1–10", "11–16"]],
+  [21, ["1–11", "12–21"]],
+  [32, ["1–10", "11–18", "19–26", "27–32"]],
+])("nobody has a page of the results to himself: %i finishers", (finishers, expected) => {
+  const places = Array.from({ length: finishers }, (_, at) => at + 1);
+  const [first, ...others] = inPages(places);
+  expect(others.every(([leader]) => leader === 1)).toBe(true);
+  const shown = [first!, ...others.map((page) => page.slice(1))];
+  expect(shown.map((page) => `${page[0]}–${page.at(-1)}`)).toEqual(expected);
 });

@@ -26,7 +26,7 @@ export type ContentOf<Show extends TimedShow> = Omit<
 >;
 
 /** Of the championship and of results. They fill the picture: in `standings-screen.css`, more rows have to be lower. */
-export const PAGE_ROWS = 10;
+const PAGE_ROWS = 10;
 const MOST_ROUNDS = 24;
 
 export function standingsTable(
@@ -46,7 +46,8 @@ export function standingsTable(
     };
   });
   const ownAt = rows.findIndex(({ isCamera }) => isCamera);
-  const second = windowAround(rows.slice(PAGE_ROWS), ownAt - PAGE_ROWS, PAGE_ROWS);
+  const first = firstPage(rows);
+  const second = windowAround(rows.slice(first.length), ownAt - first.length, PAGE_ROWS);
   const [leader] = rows;
   return {
     scope,
@@ -54,8 +55,23 @@ export function standingsTable(
     isUndivided,
     featured: leader,
     round: Math.max(...season.races.map(({ round }) => round)),
-    pages: [rows.slice(0, PAGE_ROWS), ...(leader && second.length > 0 ? [[leader, ...second]] : [])],
+    pages: [first, ...(leader && second.length > 0 ? [[leader, ...second]] : [])],
   };
+}
+
+/** The first one stands first on each, and whoever doesn't fit on the first page is spread evenly over the others. */
+export function inPages<Row>(rows: readonly Row[]): Row[][] {
+  const first = firstPage(rows);
+  const others = rows.slice(first.length);
+  const count = Math.ceil(others.length / PAGE_ROWS);
+  const share = Math.ceil(others.length / count);
+  const rest = Array.from({ length: count }, (_, at) => others.slice(at * share, (at + 1) * share));
+  return [first, ...rest.map((page) => [rows[0]!, ...page])];
+}
+
+/** Its leader stands above the rows, and so leaves room for one more whom the last page would have all alone. */
+function firstPage<Row>(rows: readonly Row[]): Row[] {
+  return rows.slice(0, rows.length % PAGE_ROWS === 1 ? PAGE_ROWS + 1 : PAGE_ROWS);
 }
 
 export interface RoundsSettings {
