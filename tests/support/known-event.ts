@@ -44,7 +44,8 @@ export function tellEvent(sessions: readonly EventSession[], eventId: number) {
     return sessionTextOf({
       WeekendInfo: {
         ...WeekendInfo,
-        TrackID: 9001,
+        // The host would look every second for what the operator has of it.
+        TrackID: 0,
         TrackDisplayName: "Interlagos",
         TrackDisplayShortName: "Interlagos",
         LeagueID: 9,
