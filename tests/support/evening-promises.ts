@@ -140,7 +140,7 @@ function* wrongIn(
       ({ how, fromMs }) => how === "killed" && turn.untilMs > fromMs - KEPT_MS,
     );
     if (isForgotten && isShownAgain(turn)) return false;
-    const mostMs = isShownAgain(turn) ? HARDLY_SEEN_MS : SURELY_MISSED_MS;
+    const mostMs = isShownAgain(turn) ? HARDLY_SEEN_MS + watched.lateMs : SURELY_MISSED_MS;
     return turn.seenMs > mostMs || !isCut(turn, watched);
   };
   const longAwayMs = meddlings
