@@ -9,13 +9,19 @@ import { PANEL_PATH } from "../../../contract/bridge";
 import type { FoundFile } from "./static-files";
 
 const TRY_AGAIN_MS = 2000;
+/** All files came, and nothing begins: one of them is damaged, or the streaming software too old. */
+const HOPE_FOR_REPAIR_MS = 30_000;
 /**
  * Nobody refreshes a source in the middle of a race. When Tarvel ends between a page and its scripts, the page itself asks until
- * Tarvel is back, and loads anew. Scripts that have begun take this over: see `public/js/common/begin-anew.ts`.
+ * Tarvel is back, and loads anew. Once they have begun, they look after the rest: see `public/js/region/lost-files.ts`.
  */
 const BEGIN_ANEW = `
 function beginAnew() {
-  setTimeout(() => fetch(location.href).then(({ ok }) => ok ? location.reload() : beginAnew(), beginAnew), ${TRY_AGAIN_MS});
+  const isLost = ({ responseStart, encodedBodySize, serverTiming: [size] }) =>
+    responseStart === 0 || encodedBodySize < size?.duration;
+  const pauseMs = performance.getEntriesByType("resource").some(isLost) ? ${TRY_AGAIN_MS} : ${HOPE_FOR_REPAIR_MS};
+  const ask = () => fetch(location.href).then(({ ok }) => ok ? location.reload() : beginAnew(), beginAnew);
+  setTimeout(ask, pauseMs);
 }
 addEventListener("load", beginAnew);
 `;
