@@ -24,12 +24,17 @@ export function isStillNews(news: News, { viewOf, config }: NewsroomParts): bool
   const { kind, at } = news;
   const { live } = viewOf(regionOf(kind));
   const freshS = TOLD_ONE_BY_ONE[kind] ?? Number.POSITIVE_INFINITY;
-  if (live.meta.sessionTime - at > freshS) return false;
+  if (live.meta.sessionTime - at > freshS && !changesResult(news, live)) return false;
   if (isSwitchedOff(news, config()) || isCalledOff(kind, live.meta)) return false;
   if (kind === "racewinner" && isDisqualified(news.carIdx, live)) return false;
   if (!TRUE_FOR_NOW.includes(kind)) return true;
   const present = presentNews(kind, live, config(), { laps: new Map(), chosenRival: undefined });
   return present !== undefined && isSameNews(present, news);
+}
+
+/** The results may have named him the winner a minute ago, and the ceremony leaves him out. */
+function changesResult(news: News, { meta }: LivePositions): boolean {
+  return news.kind === "penalty" && news.isDisqualified && meta.raceOver;
 }
 
 function isDisqualified(carIdx: number, { positions }: LivePositions): boolean {
