@@ -158,8 +158,10 @@ function* wrongIn(
     .filter((...turn) => !isNextClass(...turn))
     .map(({ item }) => item);
   const wasAway = (turn: Turn) => meddlings.some(({ how, ...when }) => how === "away" && meets(turn, when));
-  // They came while the other output was there alone.
-  const elsewhere = turnsThen.filter((turn) => turn.target !== target && wasAway(turn));
+  const wasTaken = (turn: Turn) =>
+    watched.turns.some((other) => other.isByHand && other.target === target && meets(turn, other));
+  // They came while the other output was there alone, or had no room beside what he has called up.
+  const elsewhere = turnsThen.filter((turn) => turn.target !== target && (wasAway(turn) || wasTaken(turn)));
   const isOverBeforeHeard = (item: Graphic) => LASTS_S[item]! * 1000 < watched.lateMs + LEAVES_MS;
   // Each may be cut once, and then comes again.
   const needsMs = 2000 * sumOf(items.map((item) => LASTS_S[item]!)) + GREEN_SOON_MS;
