@@ -93,6 +93,21 @@ test("a replay shows the notice of its moment, and live ones stay out of it", as
   await expect.poll(() => cards(page), PATIENTLY).toEqual([expect.stringMatching(/^FASTEST LAPTeodor/)]);
 });
 
+test.each(["penalty", "fastestLap", "offTrack"] as const)(
+  "whoever has one name alone has it in the middle of his notice: %s",
+  async (kind) => {
+    const page = await openNotices(kind);
+    send(kind, { payload: { ...SAMPLE_CARDS[kind], name: "Zico" } } as Partial<NoticeDisplay>);
+    const name = page.locator(".info-card .info-last").first();
+    await expect.poll(() => name.textContent(), PATIENTLY).toBe("ZICO");
+    const heights = await name.evaluate((element) => {
+      const middleOf = ({ top, bottom }: DOMRect) => (top + bottom) / 2;
+      return [element, element.closest(".info-card")!].map((each) => middleOf(each.getBoundingClientRect()));
+    });
+    expect(heights[0]).toBeCloseTo(heights[1]!, 0);
+  },
+);
+
 test("an incident tells its turn, as soon as somebody knows it", async () => {
   const page = await openNotices("offTrack");
   const turn = () => page.locator(".offtrack-turn").allTextContents();
