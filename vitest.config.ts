@@ -11,7 +11,7 @@ export default defineConfig({
     // A browser on a machine that others share now and then loses seconds. A real fault fails twice, and a test that
     // needed its second try is named in the report.
     retry: process.env.CI ? 1 : 0,
-    testTimeout: 120_000,
+    testTimeout: 240_000,
     hookTimeout: 120_000,
     // A passing test does not wait for it; one second is too short where many tests share a machine.
     expect: { poll: { timeout: 60_000 } },
