@@ -41,7 +41,8 @@ export function createRoutes(parts: RouteParts) {
   async function find(address: string): Promise<Found | undefined> {
     if (tracks.isTrackAddress(address)) {
       const found = await tracks.find(address);
-      return found && "size" in found ? { file: found, headers: OPERATORS_FILE } : found && { json: found };
+      if (!found) return undefined;
+      return "modifiedMs" in found ? { file: found, headers: OPERATORS_FILE } : { json: found };
     }
     if (address.startsWith("/api/")) return undefined;
     if (isLogoAddress(address)) {
