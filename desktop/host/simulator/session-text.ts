@@ -78,6 +78,8 @@ function readSection(text: string, onSkip: (line: string) => void = () => {}): S
   // What stands before the first section.
   if (lines.length === 0) return {};
   const record = readRecord(0);
+  // Nothing below its name could be read: everybody asks for what is in a section, and nobody whether that is null.
+  if (Object.values(record).includes(null)) return {};
   const isWhole =
     next === lines.length && Object.values(record).every((section) => typeof section === "object");
   if (isWhole) return record;
