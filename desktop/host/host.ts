@@ -136,9 +136,13 @@ function lookAtFiles({ books, logos, tracks, session, troubles }: Parts): () => 
   let isOver = false;
   async function look(): Promise<void> {
     const { record } = session;
-    troubles.set("season", books.problemOf(record));
-    await Promise.all([logos.look(record), tracks.follow(record)]);
-    if (!isOver) timer = setTimeout(look, LOOK_MS).unref();
+    try {
+      troubles.set("season", books.problemOf(record));
+      await Promise.all([logos.look(record), tracks.follow(record)]);
+    } finally {
+      // A fault in one look must not be the end of all others.
+      if (!isOver) timer = setTimeout(look, LOOK_MS).unref();
+    }
   }
   void look();
   return () => {
