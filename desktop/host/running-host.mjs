@@ -37,8 +37,8 @@ function realPathOf(path) {
 
 /**
  * Asks the Tarvel that has this data folder to do something, which it does as soon as it is up, and answers its version. Nothing
- * when there is none, or when it has ended instead: for whoever has said a newer one it does so unless it shows a race. Whoever can't be asked is an error
- * whose message is the code of a text for the operator, under "server.".
+ * when there is none, or when it has ended instead: for whoever has said a newer one it does so unless it shows a race. Whoever can't
+ * be asked is an error whose message is the code of a text for the operator, under "server.".
  */
 export function askRunningHost(folder, wish, version) {
   return new Promise((answer, reject) => {

@@ -1,4 +1,4 @@
-// Presentation time: how far a card, a row move or a battle has come. Live it runs with the wall clock; in a replay it
+// Presentation time: how far a card, a row move or a battle has come. Live it runs as time passes; in a replay it
 // runs, stands still and jumps with the replay.
 import type { PlaybackClock } from "../../contract/feed";
 

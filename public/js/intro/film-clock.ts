@@ -1,5 +1,5 @@
 // Where one showing of the film is. Its clock stands until the film begins: when the host says so, or by itself as soon as everything is
-// ready to be drawn. Then it runs with the wall clock, or as fast as the replay that shows the film again.
+// ready to be drawn. Then it runs as time passes, or as fast as the replay that shows the film again.
 
 import type { IntroShow } from "../../../contract/feed";
 import { serverTime } from "../common/server-time";
@@ -15,7 +15,7 @@ export class FilmClock {
     private setToMs: number,
     /** Where the film ends: earlier than at its last moment if it was called off. */
     public durationMs: number,
-    /** Of the film's time against the wall clock; 0 while a replay stands still. */
+    /** Of the film's time against that of the page; 0 while a replay stands still. */
     public rate: number,
   ) {}
 

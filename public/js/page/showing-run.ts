@@ -21,7 +21,7 @@ export interface Moment<Content> {
 export interface DrawnMoment<Content> extends Moment<Content> {
   /** Since the content came, for clocks on the card that run on until the next one. */
   sinceNewsMs: number;
-  /** Of the showing's time against the wall clock; 0 while it stands still. */
+  /** Of the showing's time against that of the page; 0 while it stands still. */
   speed: number;
 }
 
