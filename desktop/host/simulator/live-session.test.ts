@@ -191,9 +191,11 @@ test("a saved replay jumps to and fro, and never started again", () => {
 
 test("a document whose drivers nobody can read is told until there is one again", () => {
   const session = createLiveSession();
-  const told = [DOCUMENT.replace("Drivers:", "Drivers: 3"), DOCUMENT].map((sessionText, at) => {
+  // One that is cut off says nothing of the simulator's version.
+  const documents = [DOCUMENT.replace("Drivers:", "Drivers: 3"), `${DOCUMENT}...\n`, DOCUMENT.slice(0, 150)];
+  const told = documents.map((sessionText, at) => {
     session.take({ telemetry: frame(PRACTICE, 900, "racing", at + 1), sessionText });
     return session.isUnreadable;
   });
-  expect(told).toEqual([true, false]);
+  expect(told).toEqual([true, false, false]);
 });

@@ -109,9 +109,8 @@ test("a document that is cut off among its drivers leaves the one before in forc
   const read = createSessionReader();
   const driversIn = (text: string) => read(text)?.DriverInfo?.Drivers?.length;
   const all = driversIn(sessionText);
-  const from = sessionText.indexOf("DriverInfo:");
-  for (let share = 0; share < 1; share += 0.1) {
-    const cut = sessionText.slice(0, from + share * (sessionText.length - from));
-    expect([undefined, all]).toContain(driversIn(cut));
+  expect(all).toBeGreaterThan(0);
+  for (let share = 0; share < 1; share += 0.05) {
+    expect(driversIn(sessionText.slice(0, share * sessionText.length))).toBe(all);
   }
 });
