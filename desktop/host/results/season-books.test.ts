@@ -84,6 +84,20 @@ test("a result that was written down just before the host was killed still takes
   expect((await openAndRead()).seasonOf(league(9))?.races).toEqual([race(9, 1, "Bo", "Ann")]);
 });
 
+test("a result takes its correction also where the simulator has another spelling for a driver's country", async () => {
+  const ofTurkey = (name: string) => {
+    const driven = race(9, 1, name);
+    for (const driver of driven.classes[0]!.drivers) driver.country = "Turkiye";
+    return driven;
+  };
+  const books = open();
+  for (const name of ["Ann", "Bo"]) {
+    books.enter(league(9), ofTurkey(name));
+    await books.close();
+  }
+  expect(books.seasonOf(league(9))?.races[0]?.classes[0]?.drivers[0]?.name).toBe("Bo");
+});
+
 test("a result that can't be written is told until it is", async () => {
   const books = await openAndRead();
   expect(books.seasonOf(league(9))?.races).toEqual([]);

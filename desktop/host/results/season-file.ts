@@ -105,10 +105,8 @@ function unknownWords(node: JsonNode): WrittenFault[] {
 const DAY = /^\d{4}-\d\d-\d\d$/;
 
 /** Flags have English names, while people write "Alemanha" or "DE". */
-function readCountry(fields: Fields): string {
-  const written = fields.text("country", "");
-  return resolveAnthem(countries, written)?.country.name ?? written;
-}
+const countryNamed = (word: string) => resolveAnthem(countries, word)?.country.name ?? word;
+const readCountry = (fields: Fields) => countryNamed(fields.text("country", ""));
 
 /** Only what the file says, so that the rest stays as usual. */
 function readScoring(fields: Fields): Partial<Scoring> {
@@ -268,9 +266,10 @@ function opened(fields: object): string {
   return JSON.stringify(fields).slice(0, -1);
 }
 
-/** Without what only tonight's event knows of him. */
+/** Without what only tonight's event knows of him, and as it is read again: whatever differs would count as the operator's change. */
 function driverFields(driver: SeasonDriver): SeasonDriver {
-  const { customerId, name, country, division, carNumber, car, carDesign, pole, fastestLap, result } = driver;
+  const { customerId, name, division, carNumber, car, carDesign, pole, fastestLap, result } = driver;
+  const country = countryNamed(driver.country);
   return { customerId, name, country, division, carNumber, car, carDesign, pole, fastestLap, result };
 }
 
