@@ -1,9 +1,9 @@
 // The small flag beside a driver. All drawings lie in one page, which a graphic loads once and copies its flags from.
 
+import { DEFAULT_FLAIR } from "./common/drivers";
+
 const FLAG_STORE_ADDRESS = "/js/tower/flags.html";
 const RETRY_MS = 2000;
-// Drivers without a country carry the simulator's own flag, and so do those whose flair nobody knows.
-export const FALLBACK_FLAIR = "iRacing";
 
 let loading: Promise<DocumentFragment> | undefined;
 let brought: DocumentFragment | undefined;
@@ -34,15 +34,18 @@ async function fetchFlagStore(): Promise<DocumentFragment> {
   }
 }
 
-/** Shows a driver's flag in the slot; false when the store has none, and then the slot stays as it was. */
+/**
+ * Shows a driver's flag in the slot; false when the store has none, and then the slot stays as it was. Whoever has no country, or one that
+ * nobody knows, carries the simulator's own.
+ */
 export function setDriverFlag(
   slot: HTMLElement,
   flairName: string | null | undefined,
   root: ParentNode = document,
 ): boolean {
-  const flair = flairName || FALLBACK_FLAIR;
+  const flair = flairName || DEFAULT_FLAIR;
   if (slot.dataset["flair"] === flair && slot.querySelector("svg")) return true;
-  const entry = entryOf(root, flair) ?? entryOf(root, FALLBACK_FLAIR);
+  const entry = entryOf(root, flair) ?? entryOf(root, DEFAULT_FLAIR);
   if (!entry) return false;
   slot.replaceChildren(entry.cloneNode(true));
   slot.dataset["flair"] = flair;
@@ -58,7 +61,7 @@ const pictures = new Map<string, Promise<string>>();
 
 /** The flag as a bitmap, for graphics that move many of them at once. It comes as soon as the store is there. */
 export function flagPicture(flairName: string | null | undefined): HTMLImageElement {
-  const flair = flairName || FALLBACK_FLAIR;
+  const flair = flairName || DEFAULT_FLAIR;
   const picture = new Image();
   picture.alt = "";
   const painted = pictures.get(flair) ?? paintFlag(flair);
@@ -69,7 +72,7 @@ export function flagPicture(flairName: string | null | undefined): HTMLImageElem
 
 async function paintFlag(flair: string): Promise<string> {
   const store = await loadFlagStore();
-  const drawing = (entryOf(store, flair) ?? entryOf(store, FALLBACK_FLAIR))?.querySelector("svg");
+  const drawing = (entryOf(store, flair) ?? entryOf(store, DEFAULT_FLAIR))?.querySelector("svg");
   if (!drawing) return "";
   const size = { width: 192, height: 144 };
   const canvas = Object.assign(document.createElement("canvas"), size);

@@ -1,9 +1,9 @@
 // One row for each round, one column for each driver, and below them what it adds up to.
 
 import type { PointsByRoundShow, RoundsDriver } from "../../contract/feed";
-import { inCapitals, shortNames } from "./common/drivers";
+import { DEFAULT_FLAIR, inCapitals, shortNames } from "./common/drivers";
 import { surnameForms, writeFittedRow } from "./common/text-fit";
-import { FALLBACK_FLAIR, takeFlagStore } from "./driver-flag";
+import { takeFlagStore } from "./driver-flag";
 import { scopeText as seasonScope } from "./standings/season-scope";
 import { box, flagOf } from "./standings-screen";
 
@@ -55,7 +55,7 @@ export function renderRounds(
       "points-by-round__head",
       box("points-by-round__heading", "ROUND"),
       ...perDriver("points-by-round__driver", ({ country }, at) => [
-        countryFlag(flags, country, FALLBACK_FLAIR),
+        countryFlag(flags, country, DEFAULT_FLAIR),
         fittedBox("points-by-round__name", inCapitals(names[at]!)),
       ]),
     ),
