@@ -323,6 +323,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
       if (last) await followPicture(last);
       direction.lose();
       replayFeed.end();
+      troubles.set("simulator", null);
       // Cars that stand still for ever must not stay on air. The driver may come back to the same race, though.
       timing.pause();
       endShowings("simulatorLost");

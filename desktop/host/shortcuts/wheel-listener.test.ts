@@ -149,17 +149,21 @@ test("a wheel that is switched on later is found, and found again after it was u
   const wheels: Wheel[] = [];
   const { listener, pressed, results } = listen(wheels);
   const notFound = { registered: false, code: "shortcuts.wheelNotFound" };
-  expect(await listener.listen({ next: BUTTON_TEN })).toEqual({ next: notFound });
+  const previous = { registered: false, code: "shortcuts.recapture" };
+  expect(await listener.listen({ next: BUTTON_TEN, previous: "wheel:old" })).toEqual({
+    next: notFound,
+    previous,
+  });
   wheels.push(wheel.wheel);
   for (let times = 1; times < 3; times++) {
     await vi.advanceTimersByTimeAsync(30_000);
     await press(wheel, 1 << 10);
     expect(pressed).toHaveLength(times);
-    expect(results.at(-1)).toEqual({ next: { registered: true } });
+    expect(results.at(-1)).toEqual({ next: { registered: true }, previous });
     wheel.unplug();
     await press(wheel, 1 << 10);
     expect(pressed).toHaveLength(times);
-    expect(results.at(-1)).toEqual({ next: notFound });
+    expect(results.at(-1)).toEqual({ next: notFound, previous });
   }
 });
 

@@ -16,6 +16,8 @@ export function createWheelListener(
   onResults: (results: ShortcutResults) => void = () => {},
 ): WheelListener {
   const buttons = new Map<ShortcutName, WheelButton>();
+  /** Those whose text names no button. */
+  let unreadable: ShortcutResults = {};
   /** How to close the wheels of each model. */
   const opened = new Map<string, () => void>();
   let capture: AbortController | undefined;
@@ -62,7 +64,7 @@ export function createWheelListener(
       const code = faults.get(modelOf(button));
       return [name, code ? { registered: false, code } : { registered: true }];
     });
-    return Object.fromEntries(results);
+    return { ...unreadable, ...Object.fromEntries(results) };
   }
 
   function lose(model: string): void {
@@ -89,7 +91,7 @@ export function createWheelListener(
   return {
     listen: (texts) =>
       inTurn(async () => {
-        const results: ShortcutResults = {};
+        unreadable = {};
         buttons.clear();
         for (const close of opened.values()) close();
         opened.clear();
@@ -97,9 +99,9 @@ export function createWheelListener(
         for (const [name, text] of named) {
           const button = readWheelButton(text);
           if (button) buttons.set(name, button);
-          else results[name] = { registered: false, code: "shortcuts.recapture" };
+          else unreadable[name] = { registered: false, code: "shortcuts.recapture" };
         }
-        return Object.assign(results, resultsOf(await openWheels()));
+        return resultsOf(await openWheels());
       }),
 
     async captureButton(forMs = 0) {
