@@ -170,11 +170,4 @@ export const FOUND: Story[] = [
     ],
     ...{ closing: ["podium"], director: "off", stutter: { kind: "cutDocument", seed: 6 } },
   },
-  // The PC falls asleep just as the results come.
-  {
-    ...quiet,
-    races: [shortRace(8, 8, 8)],
-    ...{ closing: ["raceresults"], director: "off" },
-    happenings: [{ race: 0, since: "win", seconds: 10, what: "sleep" }],
-  },
 ];

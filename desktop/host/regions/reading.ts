@@ -35,12 +35,6 @@ export function noteReaders(regions: Regions, circumstances: Circumstances, nowM
     .reduce<Regions>((next, { turn }) => noteTurn(next, turn, circumstances), { ...regions, showings });
 }
 
-/** What had just come when the PC fell asleep is still unread. */
-export function forgetReaders(regions: Regions): Regions {
-  const showings = regions.showings.map((showing) => ({ ...showing, readableSinceMs: undefined }));
-  return { ...regions, showings };
-}
-
 /**
  * It has just come, or is about to: a replay would cut it before anybody could read it, or make it old. Rows of lap times and points
  * take their whole time to read.
