@@ -115,7 +115,8 @@ export function openDesk(evening: Evening, wishes: Wishes, meddlings: Meddling[]
     killHost: () => meddle("killed", () => evening.killHost()),
     update: () => meddle("killed", () => evening.update()),
     hang: () => evening.hang(6),
-    sleep: () => meddle("away", () => evening.sleep(40)),
+    /** Nobody needs to see what had just come once more: no PC falls asleep while it streams. */
+    sleep: () => meddle("away", () => evening.sleep(40), evening.onAir()[0]),
     clockBackByHours: () => putClock(-2 * HOUR_MS),
     clockOnByHours: () => putClock(2 * HOUR_MS),
     clockBackByMinutes: () => putClock(-3 * MINUTE_MS),

@@ -21,7 +21,7 @@ import { type AutoDirector, createAutoDirector } from "./auto-director";
 import { cameraGroupsOf } from "./camera-groups";
 import { type ClipPlayer, createClipPlayer } from "./clip-player";
 import { createDirectorConsole, type DirectorConsole } from "./console";
-import { createReplayDesk, type ReplayDesk } from "./desk";
+import { createReplayDesk, type DeskParts, type ReplayDesk } from "./desk";
 import { openDuty } from "./duty";
 import { createHighlights, type Highlights } from "./highlights";
 import { createReelFeed } from "./reel-feed";
@@ -72,7 +72,19 @@ export function createDirection(parts: DirectionParts): Direction {
   const isCovered = (target: Target) =>
     !isSoonFree() &&
     BLOCKING_ITEMS.some((item) => schedule.airTimes()[item]?.targets.includes(target) === true);
-  const desk = createReplayDesk({ simulator, session, tape, isPictureTaken });
+  const duty = openDuty(dataFolder, parts.log);
+  const noteReplay = () => duty.noteReplay(isTapeWorked(tape));
+  const controls: DeskParts["simulator"] = {
+    get connected() {
+      return simulator.connected;
+    },
+    send(command) {
+      // A host that is killed in this moment leaves the replay to the next one.
+      noteReplay();
+      simulator.send(command);
+    },
+  };
+  const desk = createReplayDesk({ simulator: controls, session, tape, isPictureTaken });
   const highlights = createHighlights({
     moments,
     config,
@@ -108,7 +120,6 @@ export function createDirection(parts: DirectionParts): Direction {
   });
 
   const forDirector = { desk, tape, stingers, moments, config, session, live: timing.positions };
-  const duty = openDuty(dataFolder, parts.log);
   const auto = createAutoDirector({
     ...forDirector,
     duty,
@@ -177,7 +188,7 @@ export function createDirection(parts: DirectionParts): Direction {
       page.follow(telemetry);
       auto.follow(telemetry);
       endReplayLeft(telemetry);
-      duty.noteReplay(isTapeWorked(tape));
+      noteReplay();
     },
     lose() {
       lose();

@@ -13,7 +13,7 @@ export interface Duty {
   give(order: Order | undefined): void;
   /** The last host ended a moment ago, in the middle of a replay of its own: the director's, a reel, or a scan. */
   readonly isReplayLeft: boolean;
-  /** For every frame: whether there is one. */
+  /** For every frame, and before every command to the simulator: whether there is one, or is about to be. */
   noteReplay(isOn: boolean): void;
   /** There was nothing to direct for so long that nobody counts on him any more. */
   readonly hasLapsed: boolean;
