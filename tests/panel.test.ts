@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { INCLUDED_SOUNDS } from "../contract/configuration";
 import type { Region, RegionItem } from "../contract/regions";
 import { type OpenedPage, openPanel, type RunningHost, startHost } from "./support/host";
+import { startOwnHost } from "./support/own-host";
 import {
   chooseFile,
   chooseLanguage,
@@ -354,4 +355,11 @@ test("what is pressed while the host hangs is refused, and does not happen later
   const { items } = (await storedSettings(panel)).regions.top;
   expect(items["penalty"]).toEqual({ game: true, obs: true });
   expect(await panel.evaluate(() => window.api.getAirTimes())).toEqual({});
+});
+
+test("a newer version that was started beside a race waits, and the panel says when it takes over", async () => {
+  const racing = await startOwnHost({ connected: true, start() {}, stop() {}, send() {} });
+  const panel = await openPanel(racing);
+  racing.showPanel("99.0.0");
+  await panel.getByText("start it again: version 99.0.0 takes over").waitFor();
 });

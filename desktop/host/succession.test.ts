@@ -4,8 +4,8 @@ import { createSuccession } from "./succession";
 
 const pause = () => new Promise((resolve) => setTimeout(resolve));
 
-/** Tells what happens to its hosts. Only the demonstration has cars. */
-function startTarvel() {
+/** Tells what happens to its hosts. The demonstration always has cars. */
+function startTarvel(isRacing = false) {
   const told: string[] = [];
   let bringSimulator = () => {};
   const tarvel = createSuccession({
@@ -14,7 +14,7 @@ function startTarvel() {
       told.push(`opens ${at}, ${port}`);
       return {
         panelAddress: `http://127.0.0.1:${port}/panel/`,
-        hasCars: () => at === "race",
+        hasCars: () => isRacing || at === "race",
         showPanel: (newerVersion = "") => told.push(`panel ${newerVersion}`.trim()),
         async stop() {
           await pause();
@@ -42,18 +42,19 @@ test("however impatiently the demonstration is called for, there is one host at 
   expect(told).toEqual(["panel", "ends", "opens the simulator, 18186", "ends"]);
 });
 
-test.each<[string, string | undefined, [waiting: string, inRace: string]]>([
-  ["a newer one takes over, but no race off the air", "1.10.0", ["quits", "panel 1.10.0"]],
-  ["the same one shows the panel", "1.9.0", ["panel", "panel"]],
-  ["so does an older one", "1.8.12", ["panel", "panel"]],
-  ["and one that says no version", undefined, ["panel", "panel"]],
-  ["or none that there can be", "2", ["panel", "panel"]],
-])("of versions that are started beside it, %s", async (_, itsVersion, [waiting, inRace]) => {
-  for (const [race, expected] of [
-    [{}, waiting],
-    [{ at: "race" }, inRace],
+test.each<[string, string | undefined, [waiting: string, inRace: string, demonstrating: string]]>([
+  ["a newer one takes over, but no race off the air", "1.10.0", ["quits", "panel 1.10.0", "quits"]],
+  ["the same one shows the panel", "1.9.0", ["panel", "panel", "panel"]],
+  ["so does an older one", "1.8.12", ["panel", "panel", "panel"]],
+  ["and one that says no version", undefined, ["panel", "panel", "panel"]],
+  ["or none that there can be", "2", ["panel", "panel", "panel"]],
+])("of versions that are started beside it, %s", async (_, itsVersion, [waiting, inRace, demonstrating]) => {
+  for (const [race, isRacing, expected] of [
+    [{}, false, waiting],
+    [{}, true, inRace],
+    [{ at: "race" }, false, demonstrating],
   ] as const) {
-    const { tarvel, told } = startTarvel();
+    const { tarvel, told } = startTarvel(isRacing);
     await tarvel.open(race);
     void tarvel.grant("showPanel", itsVersion);
     await pause();

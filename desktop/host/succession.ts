@@ -30,6 +30,8 @@ export function createSuccession(parts: SuccessionParts): Succession {
   const { open, realSimulator, version, quit, log } = parts;
   /** None while the next one is on its way: two would write into the same data folder. */
   let host: Host | undefined;
+  /** Its cars are simulated: nobody misses their race. */
+  let isDemonstration = false;
   let opening: Promise<void> = Promise.resolve();
   let isStopping = false;
 
@@ -45,7 +47,8 @@ export function createSuccession(parts: SuccessionParts): Succession {
     // Streaming software goes on with the addresses that it has.
     const port = before && { port: Number(new URL(before.panelAddress).port) };
     host = await open({ ...race, ...port });
-    if (race.at !== undefined || race.track !== undefined) void makeWayForSimulator();
+    isDemonstration = race.at !== undefined || race.track !== undefined;
+    if (isDemonstration) void makeWayForSimulator();
   }
 
   async function makeWayForSimulator(): Promise<void> {
@@ -71,7 +74,7 @@ export function createSuccession(parts: SuccessionParts): Succession {
         if (!newerVersion) return;
       }
       const hasCars = host?.hasCars();
-      if (newerVersion && !hasCars) {
+      if (newerVersion && (!hasCars || isDemonstration)) {
         log(`Version ${newerVersion} takes over.`);
         return makeWay();
       }

@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach } from "vitest";
-import { startHost } from "../../desktop/host/host";
+import { type Host, startHost } from "../../desktop/host/host";
 import type { Simulator } from "../../desktop/host/simulator/simulator";
 import { root } from "../../workshop/setup.mjs";
 import type { HostAddress } from "./host";
@@ -16,7 +16,7 @@ export async function startOwnHost(
   simulator: Simulator,
   dataFolder = newDataFolder(),
   programFolder = root,
-): Promise<HostAddress> {
+): Promise<HostAddress & Pick<Host, "showPanel">> {
   const host = await startHost({
     port: 0,
     simulator,
@@ -29,7 +29,8 @@ export async function startOwnHost(
     await host.stop();
     rmSync(dataFolder, { recursive: true, force: true });
   });
-  return { origin: new URL(host.panelAddress).origin, panelAddress: host.panelAddress };
+  const { panelAddress, showPanel } = host;
+  return { origin: new URL(panelAddress).origin, panelAddress, showPanel };
 }
 
 export const newDataFolder = () => mkdtempSync(join(tmpdir(), "tarvel-test-"));
