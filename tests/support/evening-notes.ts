@@ -30,3 +30,27 @@ export async function writeDown(): Promise<void> {
   for (const goOn of waiting.splice(0)) goOn();
   await isWritten;
 }
+
+/** All that the host is writing at this moment. */
+const saves = new Set<Promise<void>>();
+
+vi.mock("../../desktop/host/saved-file", async (original) => {
+  const real = await original<typeof import("../../desktop/host/saved-file")>();
+  return {
+    ...real,
+    createSavedFile(...given: Parameters<typeof real.createSavedFile>) {
+      const file = real.createSavedFile(...given);
+      const save = () => {
+        const saved = file.save().finally(() => saves.delete(saved));
+        saves.add(saved);
+        return saved;
+      };
+      return { ...file, save };
+    },
+  };
+});
+
+/** On air that takes less time than there is between two frames here. */
+export async function isSaved(): Promise<void> {
+  await Promise.all(saves);
+}

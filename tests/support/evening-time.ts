@@ -31,7 +31,7 @@ interface HeldClock {
   timers: Record<string, { callAt: number }>;
 }
 
-/** All that is due until then waits, and comes at once. */
+/** All that is due until then waits, and comes at once. On air, the next frame is there sooner than anything else is due again. */
 export function holdUp(forMs: number): void {
   const { clock } = setTimeout as unknown as { clock: HeldClock };
   for (const timer of Object.values(clock.timers)) timer.callAt = Math.max(timer.callAt, clock.now + forMs);
