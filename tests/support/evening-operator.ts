@@ -114,7 +114,11 @@ export function openDesk(evening: Evening, wishes: Wishes, meddlings: Meddling[]
     switchOn: () => set(() => last.switchOn(true)),
     killHost: () => meddle("killed", () => evening.killHost()),
     update: () => meddle("killed", () => evening.update()),
-    hang: () => evening.hang(6),
+    /** He presses nothing before it surely goes on. */
+    async hang() {
+      await evening.hang(6);
+      await pass(3);
+    },
     /** Nobody needs to see what had just come once more: no PC falls asleep while it streams. */
     sleep: () => meddle("away", () => evening.sleep(40), evening.onAir()[0]),
     clockBackByHours: () => putClock(-2 * HOUR_MS),

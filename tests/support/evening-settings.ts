@@ -36,6 +36,9 @@ export const LASTS_S: Partial<Record<Graphic, number>> = {
   penalty: 6,
 };
 
+/** The film has no length before its pages say so, and doesn't begin if it might be cut. */
+export const LONGEST_INTRO_S = 60;
+
 type Ask = (operation: OperationName, ...given: unknown[]) => Promise<unknown>;
 
 const SECTIONS = {
