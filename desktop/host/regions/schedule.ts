@@ -148,9 +148,8 @@ export function createSchedule(
   function check(): void {
     const lastMs = checkedAtMs;
     checkedAtMs = performance.now();
-    if (checkedAtMs - lastMs < HANGS_MS) happen({ kind: "time" });
-    // The frames come first that tell what has happened meanwhile.
-    else regions = awaitResultsAnew(regions, lastMs, checkedAtMs);
+    if (checkedAtMs - lastMs > HANGS_MS) regions = awaitResultsAnew(regions, lastMs, checkedAtMs);
+    happen({ kind: "time" });
   }
   const timer = setInterval(check, CHECK_MS);
 
