@@ -54,9 +54,14 @@ test("whoever gave up has not won because all who came home are disqualified", (
   expect(winnerToldAt({ isOut: true, lapsComplete: 19 }, { others: { isDisqualified: true } })).toEqual([]);
 });
 
+test("two frames that leave out who is disqualified make him no winner", () => {
+  const first = (at: number) => ({ isFinished: true, isDisqualified: at !== 300 && at !== 302 });
+  expect(winnerToldAt(first, {})).toEqual([]);
+});
+
 /** Session seconds. Two more cars come home, the second one a minute later. */
 function winnerToldAt(
-  first: Partial<Position>,
+  first: Partial<Position> | ((at: number) => Partial<Position>),
   { hasJumped = false, others = {} }: { hasJumped?: boolean | undefined; others?: Partial<Position> },
 ): number[] {
   const soFar = { ...noNewsYet(), hasSeenRacing: true };
@@ -65,7 +70,7 @@ function winnerToldAt(
     Object.assign(view.live.meta, { sessionTime, isCheckered: true, raceOver: sessionTime >= 360 });
     const [winner] = view.live.positions as [Position];
     view.live.positions = [
-      { ...winner, ...first },
+      { ...winner, ...(typeof first === "function" ? first(sessionTime) : first) },
       { ...winner, carIdx: 2, isFinished: true, ...others },
       { ...winner, carIdx: 3, lapsComplete: 18, isFinished: sessionTime >= 360, ...others },
     ];
