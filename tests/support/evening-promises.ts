@@ -149,10 +149,11 @@ function* wrongIn(
   const longAwayMs = meddlings
     .filter((one) => one.how === "away" && lengthOf(one) > LONG_AWAY_MS)
     .map((one) => Math.min(one.untilMs, part.untilMs) - Math.max(one.fromMs, part.fromMs));
-  // Classes come one after the other. While nobody looks, the results may come between their winners.
+  // Classes come one after the other. While nobody looks or hears, the results may come between their winners.
   const isNextClass = ({ item, headline, fromMs }: Turn, at: number, all: readonly Turn[]) => {
     const isOfWinner = NAMES_WINNER.includes(item);
-    const before = longAwayMs.length > 0 && isOfWinner ? all.slice(0, at) : all.slice(at - 1, at);
+    const isBlind = longAwayMs.length > 0 || watched.newsLateMs > 0;
+    const before = isBlind && isOfWinner ? all.slice(0, at) : all.slice(at - 1, at);
     const follows = (one: Turn) =>
       one.item === item && (isOfWinner || one.headline !== headline || fromMs - one.untilMs < LEAVES_MS);
     return hasClasses && before.some(follows);

@@ -305,6 +305,8 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
   async function putOnAir(decision: Decision, mine: Work, sight: Sight): Promise<void> {
     if (decision.kind === "replay") tape.left = placeOf(mine, newest!);
     const answer = await perform(decision, mine);
+    // It may still come when nobody waits for it any more. What is asked for last counts.
+    if (!answer.ok && decision.kind === "replay" && tape.left === "live") await mine.cuts.returnToLive();
     if (work !== mine) return;
     const then = { ...sight, now: now() };
     // Also with another car than was asked for, the race is back.
