@@ -193,9 +193,11 @@ function* wrongIn(
           (meddling.how === "killed" && wasTaken(meddling)),
       ));
   const wanted = items.filter((item) => came.includes(item) || !isExcused(item));
-  // What is set to follow one that he has called up too soon comes after that. Of slow pages, each is late by another time.
+  // What is set to follow one that he has called up too soon comes after that. Of slow pages, each is late by another time. And who has won
+  // unseen is known as late as all other results.
   const isReordered =
     watched.lateMs > 0 ||
+    longAwayMs.length > 0 ||
     elsewhere.length > 0 ||
     meddlings.some(({ how }) => how === "calledUp" || how === "set");
   const inOrder = (list: readonly Graphic[]) => (isReordered ? list.toSorted() : list).join();

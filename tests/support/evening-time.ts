@@ -16,9 +16,15 @@ export function holdTime(): void {
   vi.spyOn(Math, "random").mockReturnValue(0.5);
 }
 
+let aheadMs = 0;
+
 export function setClock(byMs: number): void {
+  aheadMs += byMs;
   vi.setSystemTime(Date.now() + byMs);
 }
+
+/** For the next evening. */
+export const putClockRight = () => setClock(-aheadMs);
 
 /** A program that starts reads once what the clock says, and counts from there. */
 export function startProgram(): void {
