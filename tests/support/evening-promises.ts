@@ -147,9 +147,10 @@ function* wrongIn(
     const mostMs = isShownAgain(turn) ? HARDLY_SEEN_MS + watched.lateMs : SURELY_MISSED_MS;
     return turn.seenMs > mostMs || !isCut(turn, watched);
   };
-  const longAwayMs = meddlings
-    .filter((one) => one.how === "away" && lengthOf(one) > LONG_AWAY_MS)
-    .map((one) => Math.min(one.untilMs, part.untilMs) - Math.max(one.fromMs, part.fromMs));
+  const longAways = meddlings.filter((one) => one.how === "away" && lengthOf(one) > LONG_AWAY_MS);
+  const longAwayMs = longAways.map(
+    (one) => Math.min(one.untilMs, part.untilMs) - Math.max(one.fromMs, part.fromMs),
+  );
   // Classes come one after the other. While nobody looks or hears, the results may come between their winners.
   const isNextClass = ({ item, headline, fromMs }: Turn, at: number, all: readonly Turn[]) => {
     const isOfWinner = NAMES_WINNER.includes(item);
@@ -177,10 +178,10 @@ function* wrongIn(
     elsewhere.some((turn) => turn.item === item) ||
     // Nobody can know that a page was still to show it when that was cut.
     (watched.lateMs > 0 && (meddlings.length > 0 || isOverBeforeHeard(item, watched.lateMs))) ||
-    // He has taken its time on the grid for something else.
+    // Nobody was there while it had the time, or he had something else on air.
     (item === "intro" &&
-      turns.some(
-        (turn) => turn.isByHand && part.untilMs - turn.untilMs < LONGEST_INTRO_S * 1000 + GREEN_SOON_MS,
+      [...turns.filter(({ isByHand }) => isByHand), ...longAways].some(
+        ({ untilMs }) => part.untilMs - untilMs < LONGEST_INTRO_S * 1000 + GREEN_SOON_MS,
       )) ||
     // Nobody wants to see it twice, or once more after he has taken it off.
     meddlings.some((meddling) => meddling.item === item) ||
