@@ -196,10 +196,14 @@ function* wrongIn(
       ));
   const wanted = items.filter((item) => came.includes(item) || !isExcused(item));
   // What is set to follow one that he has called up too soon comes after that. Of slow pages, each is late by another time. Nobody waits
-  // for sources that are gone, and who has won unseen is known as late as all other results.
+  // for sources that are gone for long, or with a replay for what they lack, and who has won unseen is known as late as all other results.
   const isReordered =
     watched.lateMs > 0 ||
-    meddlings.some((meddling) => meddling.how === "away" && lengthOf(meddling) > NOT_AWAITED_MS) ||
+    meddlings.some(
+      ({ how, ...when }) =>
+        how === "away" &&
+        (lengthOf(when) > NOT_AWAITED_MS || watched.replays.some((replay) => meets(replay, when))),
+    ) ||
     elsewhere.length > 0 ||
     meddlings.some(({ how }) => how === "calledUp" || how === "set");
   const inOrder = (list: readonly Graphic[]) => (isReordered ? list.toSorted() : list).join();
