@@ -61,6 +61,7 @@ async function run(dataDirectory: string): Promise<void> {
     showOverGame(plans.filter((plan) => plan.kind === "overGame"));
     showPanel(plans.find((plan) => plan.kind === "panel"));
     lookForGame();
+    tell({ isArranged: true });
   });
   lookForDisplays();
   setInterval(lookForDisplays, LOOK_FOR_DISPLAYS_MS);
