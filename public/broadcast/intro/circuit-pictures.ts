@@ -29,14 +29,6 @@ const BANDS = [
 export const NAME_STRIP = { width: WIDTH, height: 148 };
 export const PARTNER_STRIP = { width: 1105, height: 91 };
 
-const LABEL = { size: 26, family: "IntroBlack", spacing: 1 } as const;
-
-export function labelWidth(caption: string): number {
-  const surface = canvas(1, 1);
-  surface.font = `${LABEL.size}px ${LABEL.family}`;
-  return Math.ceil(surface.measureText(caption).width + caption.length * LABEL.spacing + 40);
-}
-
 /** White beside an edge in the label's colour: red letters on dark ground can't be read on a telephone. */
 export function labelPicture({ width, height, color }: CircuitLabel, caption: string): Surface {
   const surface = fineSurface(width, height);
@@ -51,7 +43,8 @@ export function labelPicture({ width, height, color }: CircuitLabel, caption: st
     surface.lineTo(x, y);
   }
   surface.fill();
-  fittedText(surface, caption, { ...LABEL, x: 25, y: 31, width: width - 35, color: PALETTE.text });
+  const look = { size: 26, family: "IntroBlack", color: PALETTE.text, spacing: 1 } as const;
+  fittedText(surface, caption, { x: 25, y: 31, width: width - 35, ...look });
   return surface;
 }
 
