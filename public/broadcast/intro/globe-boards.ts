@@ -15,7 +15,7 @@ export interface BoardRow {
 }
 
 /** More names than this on one board would be too small to read. */
-const MOST_ROWS = 9;
+const MOST_ROWS = 20;
 /** Boards come near to the viewer. */
 const DETAIL = 2;
 const EDGE = 20;
