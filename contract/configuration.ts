@@ -95,8 +95,7 @@ const whole = (byDefault: number, min: number, max: number) => number(byDefault,
 const percent = (byDefault: number, min = 0, max = 100) => number(byDefault, { min, max });
 const choice = <const Value extends string | number>(values: readonly Value[], byDefault: NoInfer<Value>) =>
   ({ kind: "choice", values, default: byDefault }) as const;
-const text = (maxLength = 4096, byDefault = "") => ({ kind: "text", default: byDefault, maxLength }) as const;
-const sound = (included: string) => text(4096, included);
+const text = (maxLength = 4096) => ({ kind: "text", default: "", maxLength }) as const;
 /** Of a page that is mirrored: below `smallest` nobody could read it, whatever is stored. */
 const mirrorScale = (smallest: number, min = 0) => number(100, { min, max: 200, control: [smallest, 200] });
 const colour = (byDefault: string) => ({ kind: "colour", default: byDefault }) as const;
@@ -261,7 +260,7 @@ export const CONFIG_FIELDS = {
     enabled: on,
     audioEnabled: off,
     audioMode: choice(["entry", "exit", "both"], "both"),
-    audioPath: sound(INCLUDED_SOUNDS.transition),
+    audioPath: text(),
     volume: percent(70),
   },
   highlights: {
@@ -276,7 +275,7 @@ export const CONFIG_FIELDS = {
       fields: {
         maxDurationSeconds: whole(59, 1, 86400),
         audioEnabled: off,
-        audioPath: sound(INCLUDED_SOUNDS.reel),
+        audioPath: text(),
         volume: percent(70),
       },
     },
@@ -285,7 +284,7 @@ export const CONFIG_FIELDS = {
       fields: {
         audioEnabled: off,
         graphics: off,
-        audioPath: sound(INCLUDED_SOUNDS.reel),
+        audioPath: text(),
         volume: percent(70),
       },
     },

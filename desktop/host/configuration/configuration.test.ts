@@ -47,7 +47,7 @@ describe("changes", () => {
       "a graphic's records are replaced, and completed",
       changeSection(fresh, "highlights", { miniclip: { volume: 20 } }),
       "highlights.miniclip",
-      { volume: 20, maxDurationSeconds: 59, audioEnabled: false, audioPath: "assets/audio/reel.mp3" },
+      { volume: 20, maxDurationSeconds: 59, audioEnabled: false, audioPath: "" },
     ],
     [
       "the tower's short names find their stored ones",
