@@ -324,8 +324,6 @@ test("between two sessions the tower stands as it was", async () => {
 
 test("timed modes take turns, each with its own rows from its first moment", async () => {
   const page = await openTower(runningOrder(GRID, { leaderLap: 29 }));
-  // Full names only come where one is cut.
-  stage.send("SessionInfo", driverList([...DRIVERS.slice(0, 5), "Nikos Papadimitropoulos"]));
   stage.send("TowerConfig", {
     visible: true,
     duration: 10,

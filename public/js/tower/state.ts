@@ -98,9 +98,6 @@ export const state = {
   towerModeTs: 0,
   towerModeQueue: [] as TowerDisplayMode[],
   _prevLeaderLap: -1,
-  /** The leader's last one behind the pace car. */
-  cautionLap: -1,
-  wasCaution: false,
   /** By the operator's hand. No timed mode comes until it is normal again. */
   chosenMode: "normal" as TowerMode,
 
