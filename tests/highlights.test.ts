@@ -205,6 +205,7 @@ test("the list of a host that was started again takes the place of the one befor
     fallOver = () => socket.close();
   });
   await opened.reload();
+  await opened.locator('[data-page="highlights"]').click();
   const clips = opened.locator("#hlEventsBody tr");
   await opened.locator("#hlBtnForceGenerate").click();
   await clips.first().waitFor();
