@@ -179,19 +179,16 @@ test("a region is dragged into another corner and stays whole on the monitor", a
   expect(inCorner.x).toBeCloseTo(monitor.x, 0);
   expect(inCorner.y + inCorner.height).toBeCloseTo(bottom, 0);
 
-  // Aligned, it goes where it stands in the stream.
-  const align = (name: string) => panel.locator("#pageTrackmap").getByRole("radio", { name }).click();
-  await align("Bottom right");
-  await expect.poll(storedPosition).toEqual({ x: 1, y: 1, alignX: "right", alignY: "bottom" });
-  await align("Center left");
-  await expect.poll(storedPosition).toEqual({ x: 0, y: 0.5, alignX: "left", alignY: "center" });
-  expect((await placeOf(panel)).x).toBeCloseTo(monitor.x, 0);
+  // The region goes around its anchor without leaving the monitor.
+  await panel.locator("#pageTrackmap").getByRole("radio", { name: "Bottom left" }).click();
+  await expect.poll(storedPosition).toMatchObject({ alignX: "left", alignY: "bottom" });
+  expect((await placeOf(panel)).x).toBeCloseTo(monitor.x + monitor.width * 0.25, 0);
 
   await frameOf(panel).focus();
   await panel.keyboard.press("Shift+ArrowRight");
-  await expect.poll(async () => (await storedPosition()).x).toBe(0.05);
+  await expect.poll(async () => (await storedPosition()).x).toBe(0.3);
   await panel.keyboard.press("ArrowRight");
-  await expect.poll(async () => (await storedPosition()).x).toBe(0.06);
+  await expect.poll(async () => (await storedPosition()).x).toBe(0.31);
   expect(panel.errors).toEqual([]);
 });
 

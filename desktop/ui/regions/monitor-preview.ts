@@ -5,6 +5,7 @@ import type { DisplayInfo } from "../../../contract/bridge";
 import type { RegionSettings as StoredRegion } from "../../../contract/configuration";
 import { REGIONS, type Region } from "../../../contract/regions";
 import {
+  type Alignment,
   alignmentOf,
   alignmentTransform,
   dragAxisLimits,
@@ -61,6 +62,8 @@ interface PreviewOptions {
 export interface MonitorPreview {
   /** Ends a running drag without moving anything. */
   draw(state: MonitorState): void;
+  /** Between which places the anchor may lie so that the whole region stays on the monitor. */
+  limitsOf(state: MonitorState, alignment: Alignment): DragLimits;
 }
 
 /** The lines drawn on the picture stand this far apart. */
@@ -149,12 +152,10 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
     Object.assign(frame.dataset, { x: String(x), y: String(y), ...alignment });
   }
 
-  /** Between which places the anchor may lie so that the whole region stays on the monitor. */
-  function limitsOf(state: MonitorState): DragLimits {
-    const { alignX, alignY } = normalizeAlignment(state.config.position);
+  function limitsOf(state: MonitorState, alignment: Alignment): DragLimits {
     const { width, height } = metricsOf(state, state.region, state.config);
-    const x = dragAxisLimits(width, alignX);
-    const y = dragAxisLimits(height, alignY);
+    const x = dragAxisLimits(width, alignment.alignX);
+    const y = dragAxisLimits(height, alignment.alignY);
     return { minX: x.min, maxX: x.max, minY: y.min, maxY: y.max };
   }
 
@@ -175,7 +176,7 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
       isAllowed: () => !fillsDisplay(state.region, state.config),
       running: () => (state.drag?.frame === frame ? state.drag : null),
       begin(session: DragSession): FrameDrag {
-        session.limits = limitsOf(state);
+        session.limits = limitsOf(state, normalizeAlignment(state.config.position));
         frame.classList.add("dragging");
         state.drag = { frame, session };
         return state.drag;
@@ -195,7 +196,7 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
     };
   }
 
-  return { draw };
+  return { draw, limitsOf };
 }
 
 interface Moves {
