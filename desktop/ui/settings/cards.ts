@@ -263,13 +263,8 @@ export const SETTINGS_CARDS: readonly ItemCard[] = [
         ["code3first", "overlays.trackmap.firstName"],
         ["none", "overlays.trackmap.none"],
       ]),
-      // It is their labels that stand out.
-      group(
-        "tmHighlightConfig",
-        { control: "selectTmLabel", is: { not: "none" }, otherwise: "hidden" },
-        trackMap.toggle("toggleTmLeader", "highlightLeader", "overlays.trackmap.highlightLeader"),
-        trackMap.toggle("toggleTmCam", "highlightCam", "overlays.trackmap.highlightCamera"),
-      ),
+      trackMap.toggle("toggleTmLeader", "highlightLeader", "overlays.trackmap.highlightLeader"),
+      trackMap.toggle("toggleTmCam", "highlightCam", "overlays.trackmap.highlightCamera"),
       trackMap.toggle("toggleTmSpectators", "showSpectators", "overlays.common.showSpectators"),
     ],
   },

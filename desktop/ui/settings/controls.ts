@@ -110,10 +110,10 @@ export type Control =
   | SoundControl
   | ColourControl;
 
-/** Applies while the named control shows this value, or another than this; otherwise the rows are dimmed or hidden. */
+/** Applies while the named control shows this value; otherwise the rows are dimmed or hidden. */
 export interface Condition {
   control: string;
-  is: string | boolean | { not: string };
+  is: string | boolean;
   otherwise: "dimmed" | "hidden";
 }
 export type Row =
