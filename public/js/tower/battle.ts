@@ -70,8 +70,6 @@ const wishes = {
 };
 /** The operator has changed whom he counts as a rival. */
 let hasNewRules = false;
-/** He has done so over a replay, whose own battle no longer is what he wants to see. */
-let isFoundAnew = false;
 let shownClasses: RegionConfigEntry["classFilter"] = "all";
 
 let battle = noBattle();
@@ -366,7 +364,6 @@ function finishExit(): void {
 /** Without a word to anybody, and without its exit. */
 export function resetBattle(): void {
   forgetBattle();
-  isFoundAnew = false;
   playbackClock = null;
 }
 
@@ -460,32 +457,22 @@ export function captureBattlePresentation(now = performance.now()): BattlePresen
   };
 }
 
-/**
- * Shows the battle of a replayed moment, as far as its entry or exit had come. Where there was none that the operator wants to see
- * now, one is looked for as in a live race.
- */
+/** Shows the battle of a replayed moment, as far as its entry or exit had come. */
 export function restoreBattlePresentation(
   stored: Partial<BattlePresentation> | null | undefined,
   order: readonly PositionEntry[],
   clock: MaybeClock,
 ): void {
-  const cars = byCar(order);
-  const known = Array.isArray(stored?.selected) ? stored.selected.map(Number) : [];
-  const selected = [...new Set(known)].filter((carIdx) => cars.has(carIdx));
-  const isWanted = isSwitchedOn() && (wishes.scope === "any" || known.includes(state.camCarIdx));
-  const wasThere = selected.length > 1 && (stored?.active === true || stored?.exiting === true);
-  isFoundAnew = wasThere && (isFoundAnew || hasNewRules);
-  // That of another moment has no ten seconds to stay.
-  if (!wasThere && playbackClock) closeBattle();
-  if (!stored || !isWanted || !wasThere || isFoundAnew) {
-    updateBattle(order);
-    return;
-  }
   forgetBattle();
   playbackClock = clock ? normalizePlaybackClock(clock) : null;
-  positions = cars;
+  positions = byCar(order);
+  const known = Array.isArray(stored?.selected) ? stored.selected.map(Number) : [];
+  const isWanted = isSwitchedOn() && (wishes.scope === "any" || known.includes(state.camCarIdx));
+  if (!stored || !isWanted) return;
   battle.suppressedLap = stored.suppressedLap ?? null;
   battle.referenceCarIdx = finite(stored.referenceCarIdx, -1);
+  const selected = [...new Set(known)].filter((carIdx) => positions.has(carIdx));
+  if (selected.length < 2 || !(stored.active || stored.exiting)) return;
   battle.selected = selected;
   for (const { key, animationElapsedMs } of stored.dots ?? []) {
     battle.dotsPhaseByKey.set(String(key), Math.max(0, finite(animationElapsedMs, 0)));
