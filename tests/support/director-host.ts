@@ -119,7 +119,7 @@ function momentAt(index: number): RaceMoment {
 }
 
 /** Whoever a moment is about. */
-export const MOMENT_CAR = 8;
+const MOMENT_CAR = 8;
 
 export type DirectorStandIn = ReturnType<typeof createDirectorStandIn>;
 

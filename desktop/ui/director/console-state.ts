@@ -13,8 +13,6 @@ export interface ConsoleState {
   /** It did not tell where the race stands when it was last asked. */
   isLost: boolean;
   carIdx: number | null;
-  /** By the operator, who has not shown it yet. Without that the page goes with the picture. */
-  hasPickedCar: boolean;
   camera: string;
   speed: number;
   /** The automatic director may work on a replay as if it were live. */
@@ -32,7 +30,6 @@ export function createConsoleState(): ConsoleState {
     isBusy: false,
     isLost: false,
     carIdx: null,
-    hasPickedCar: false,
     camera: "",
     speed: 1,
     playback: false,

@@ -138,16 +138,15 @@ function take(answer: DirectorSnapshot): void {
   if (isAnother || state.isLost) say(null);
   state.isLost = false;
   if (isAnother) {
-    state.hasPickedCar = false;
+    state.carIdx = null;
+    state.camera = "";
     state.moments.page = 1;
     state.momentCameras.clear();
   }
   const { speed } = snapshot.replay;
   if (!state.isBusy && DIRECTOR_SPEEDS.includes(speed)) state.speed = speed;
-  // Whoever presses a camera wants to see the same car through it, unless another one has been picked.
-  const isPicked = state.isBusy || state.hasPickedCar;
-  state.carIdx = chooseCar(isPicked ? state.carIdx : null, snapshot);
-  state.camera = chooseCamera(state.isBusy ? state.camera : "", snapshot);
+  state.carIdx = chooseCar(state.carIdx, snapshot);
+  state.camera = chooseCamera(state.camera, snapshot);
   state.snapshot = snapshot;
   if (hasMissedSettings) followSettings();
   draw();
@@ -166,7 +165,7 @@ function followSettings(): void {
 // ---- What the operator asks for
 
 function selectCar(carIdx: number): void {
-  Object.assign(state, { carIdx, hasPickedCar: true });
+  state.carIdx = carIdx;
   draw();
 }
 
@@ -175,10 +174,7 @@ function command(request: Partial<DirectorRequest>): void {
   const { sessionKey, sourceIdentity } = state.snapshot;
   const { carIdx, camera, speed } = state;
   const whole = { sessionKey, sourceIdentity, carIdx, cameraGroupName: camera, speed, ...request };
-  ask(api.directorCommand, whole as DirectorRequest, () => {
-    if (request.action === "cut" || request.action === "event") state.hasPickedCar = false;
-    return { key: "director.message.confirmed" };
-  });
+  ask(api.directorCommand, whole as DirectorRequest, () => ({ key: "director.message.confirmed" }));
 }
 
 function toggleDirector(): void {
