@@ -2,7 +2,7 @@
 // on air ends before another one takes its place.
 
 import type { HostAnswer } from "../../../contract/bridge";
-import { type ClipList, HIGHLIGHT_MODES } from "../../../contract/highlights";
+import { HIGHLIGHT_MODES } from "../../../contract/highlights";
 import { isFlashMode } from "../../highlight-player-core";
 import type { ClipPlayer } from "../direction/clip-player";
 import type { Highlights } from "../direction/highlights";
@@ -33,11 +33,6 @@ export function createHighlightOperations(
   player: ClipPlayer,
   isRaceOn: () => boolean,
 ): Pick<Operations, HighlightOperation> {
-  function followed(answer: HostAnswer<ClipList>): HostAnswer<ClipList> {
-    if (answer.ok) void player.followList();
-    return answer;
-  }
-
   function record(isOn: boolean): HostAnswer {
     highlights.record(isOn);
     return OK;
@@ -83,10 +78,10 @@ export function createHighlightOperations(
     highlightsGenerate: generate,
     highlightsToggleClip: (clipId, isIncluded) =>
       typeof isIncluded === "boolean"
-        ? followed(highlights.include(String(clipId), isIncluded))
+        ? highlights.include(String(clipId), isIncluded)
         : refuse("config.invalidValue"),
     highlightsUpdateClipCamera: (clipId, groupName) =>
-      followed(highlights.chooseCamera(String(clipId), String(groupName))),
+      highlights.chooseCamera(String(clipId), String(groupName)),
     async highlightsReset() {
       await scan.cancel();
       await player.stop();

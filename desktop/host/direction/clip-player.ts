@@ -13,7 +13,7 @@ import type {
 } from "../../../contract/highlights";
 import type { PanelText } from "../../../contract/panel-text";
 import type { Telemetry } from "../../../contract/telemetry";
-import { cameraAtOffset, createPlaybackHealth, isFlashMode, lapGroupKey } from "../../highlight-player-core";
+import { createPlaybackHealth, isFlashMode, lapGroupKey } from "../../highlight-player-core";
 import { refuse } from "../refusal";
 import { isReplay, isSavedReplay, playbackClock, secondsBehind } from "../simulator/tape";
 import { type ClipTapeParts, createClipTape, type LiveShot, PlayerFault, type PlayerText } from "./clip-tape";
@@ -33,7 +33,6 @@ import {
   type Place,
   type Playing,
   secondsLeft,
-  withList,
 } from "./playing";
 import { newRun, pauseRun, type ReelFeed, type ReelRun, runOn } from "./reel-feed";
 import { replayedClip } from "./replayed-clip";
@@ -64,8 +63,6 @@ export interface ClipPlayer {
   leave(): Promise<HostAnswer>;
   /** The same for a replay that the host before left on air. */
   endOther(): Promise<HostAnswer>;
-  /** Clips of the list have been added, left out, or given another camera: the reel on air has them so at once. */
-  followList(): Promise<HostAnswer>;
   /** The list has other clips from now on. */
   forget(): void;
 
@@ -303,27 +300,6 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     parts.onClip();
   }
 
-  async function followList(): Promise<void> {
-    const playing = isReelOnAir(state.phase) && withList(state.playing, parts.clips());
-    if (!playing) return;
-    const before = cameraAtOffset(currentClip()!, state.playing.elapsedS);
-    become({ playing, clip: amongOthers(playing), sequenceId: state.sequenceId + 1 });
-    const clip = currentClip()!;
-    const { cameraGroupNum } = cameraAtOffset(clip, playing.elapsedS);
-    if (cameraGroupNum !== before.cameraGroupNum) await changeCamera(clip, playing.elapsedS);
-    playMusic();
-  }
-
-  /** The clip is as good through the camera that it had. */
-  async function changeCamera(clip: HighlightClip, offsetS: number): Promise<void> {
-    try {
-      await tape.pointCamera(clip, offsetS);
-    } catch (error) {
-      if (!(error instanceof PlayerFault)) throw error;
-      become({ text: { message: { code: "director.cameraStayed" } } });
-    }
-  }
-
   function playMusic(): void {
     const { phase, run, playing, speed } = state;
     if (phase !== "playing" || !run) return;
@@ -440,7 +416,6 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
         tape.take();
         return end({ kind: "end", phase: "idle" });
       }),
-    followList: () => steps.take(followList),
     forget: () =>
       become({
         phase: "idle",

@@ -118,26 +118,6 @@ export function oneClip(clips: readonly HighlightClip[], clipId: string): Playin
   return { ...NOTHING_PLAYED, reel, at: reel.findIndex(({ id }) => id === clipId) };
 }
 
-/**
- * After the operator has added clips, left some out or chosen other cameras. The one on air stays until it is over. Nothing if
- * it is no longer listed.
- */
-export function withList(playing: Playing, clips: readonly HighlightClip[]): Playing | undefined {
-  const { reel, at, elapsedS } = playing;
-  const before = reel[at];
-  const clip = clips.find(({ id }) => id === before?.id);
-  if (!before || !clip) return undefined;
-  const elapsed = within(elapsedS + startOf(before) - startOf(clip), clip.duration);
-  const changed = oneClip(clips, clip.id);
-  return {
-    ...playing,
-    reel: changed.reel,
-    at: changed.at,
-    elapsedS: elapsed,
-    cameraIndex: cameraAtOffset(clip, elapsed).index,
-  };
-}
-
 /** To be asked at every frame while the clip runs. */
 export function follow(
   playing: Playing,
