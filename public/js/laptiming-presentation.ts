@@ -37,7 +37,7 @@ export interface CardVisual {
 
 /** A card that is leaving. */
 export interface CardDeparture {
-  reason: "completed" | "camera-priority" | "better-lap" | "no-flying-lap" | "fewer-cards" | "not-chosen";
+  reason: "completed" | "camera-priority" | "no-flying-lap" | "fewer-cards" | "not-chosen";
   /** Nobody else gets its slot before it is gone. */
   blocksSlot: boolean;
   slot: number;
