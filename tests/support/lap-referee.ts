@@ -34,7 +34,7 @@ const CARD_LEAVES_S = 6;
 /** Nobody's stop takes that long. */
 const PARKED_AFTER_S = 95;
 /** By then a lap that gets no time has left its card. */
-const REFUSED_AFTER_S = 3.3;
+const REFUSED_AFTER_S = 8.3;
 
 interface LapReferee {
   /** What is wrong at this moment. */
