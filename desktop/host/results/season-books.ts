@@ -72,7 +72,7 @@ function openSeasonFiles(dataFolder: string, log: (line: string) => void): Seaso
     onRead(listener) {
       onRead = listener;
     },
-    problemOf: (session) => bookOf(session)?.problemFor(eventOf(session), entrantsOf(session)) ?? null,
+    problemOf: (session) => bookOf(session)?.problemFor(entrantsOf(session)) ?? null,
     async close() {
       await Promise.all([...books.values()].map((book) => book.close()));
     },
