@@ -18,6 +18,7 @@ export const TROUBLE_SUBJECTS = Object.freeze([
   "wheels",
   "logo",
   "map",
+  "lostRace",
   "season",
 ] as const);
 export type TroubleSubject = (typeof TROUBLE_SUBJECTS)[number];
