@@ -21,6 +21,7 @@ import { createFeed } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
 import { withoutResults } from "./feed/resultless";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
+import { tellOfLateFilms } from "./films/film-report";
 import { serveIntroFilm } from "./films/intro-film";
 import { servePodiumFilm } from "./films/podium-film";
 import { provideCameraCards } from "./regions/camera-cards";
@@ -351,6 +352,7 @@ function tellPages(parts: Parts): void {
   }
   serveIntroFilm({ feed, schedule, config: () => store.config, log });
   servePodiumFilm({ feed, schedule, log });
+  tellOfLateFilms(schedule, log);
   feed.keep("TowerMode", () => ({ mode: store.config.standings.towerMode }));
   feed.keep("SessionInfo", ({ readsResults }) =>
     readsResults ? session.record : withoutResults(session.record),

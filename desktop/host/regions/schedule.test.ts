@@ -4,6 +4,7 @@ import type { RegionStateRecord } from "../../../contract/feed";
 import { REGION_ITEMS, REGIONS, type Target } from "../../../contract/regions";
 import type { Audience } from "../feed/audience";
 import { type Feed, type Page, soundsOf } from "../feed/feed";
+import { tellOfLateFilms } from "../films/film-report";
 import { createSchedule } from "./schedule";
 import type { PageMessage, ShowingTable, ToldShowing } from "./showings";
 import type { RegionEvent } from "./steps";
@@ -263,13 +264,16 @@ test("the operator hears which output can't draw a film, until it tries again or
     expect(schedule.airTimes().intro?.cantDrawOn).toEqual(hasNoCard ? ["obs"] : undefined);
   }
 
-  // One that has said nothing for three minutes is not waited for.
+  // One that has said nothing for three minutes is not waited for, and nobody else tells the log of it.
+  const log = vi.fn();
+  tellOfLateFilms(schedule, log);
   open("podium", "game");
   schedule.showNow("podium");
   vi.advanceTimersByTime(170_000);
   expect(failure()).toBeUndefined();
   vi.advanceTimersByTime(15_000);
   expect(schedule.airTimes().podium).toMatchObject({ cantDrawOn: ["game"], isWaiting: false });
+  expect(log.mock.calls).toEqual([[expect.stringContaining("The podium over the game can't be shown")]]);
   schedule.stop();
 });
 
