@@ -36,6 +36,7 @@ import {
 import { buildRegionPages, drawRegionLists } from "./regions/region-pages";
 import { RegionSettings } from "./regions/region-settings";
 import { takeBackRefusals } from "./regions/show-now";
+import { ignoreSecondPresses } from "./second-presses";
 import { bindLapTiming, buildLapTiming, drawLapTiming, loadDrivers } from "./settings/lap-timing";
 import { bindSettings, buildSettings, drawSettings } from "./settings/settings";
 import { bindSettingsFile } from "./settings/settings-file";
@@ -81,6 +82,7 @@ onRedraw(takeBackRefusals);
 onRedraw(drawMirrorPages);
 onRedraw(hydrateExternalObsSources);
 
+ignoreSecondPresses();
 followPresence(startAgain);
 refuseDroppedFiles();
 await i18n.ready;

@@ -22,7 +22,7 @@ import { copyExternalObsValue } from "../regions/region-changes";
 import type { Control } from "../settings/controls";
 import { kindOf } from "../settings/setting-controls";
 import { drawControls } from "../settings/settings";
-import { setTog } from "../toggle";
+import { isTog, setTog } from "../toggle";
 import { allControls, MIRROR_CONTROLS } from "./mirror-controls";
 import { createMirrorPage, type MirrorPageRefs } from "./mirror-markup";
 
@@ -213,12 +213,11 @@ const storedOutputs = (kind: MirrorKind): Outputs =>
   panel.config?.[kind]?.outputs ?? { game: false, obs: false };
 
 function flip(page: MirrorPage, target: Target): void {
-  const { kind, outputs } = page;
-  const stored = storedOutputs(kind);
-  const change = { [target]: !outputs.over(stored)[target] };
+  const { kind, outputs, refs } = page;
+  const change = { [target]: !isTog(refs.outputs[target]) };
   void ask(
     page,
-    outputs.send(change, stored, (whole) => HOST[kind].configure({ outputs: whole })),
+    outputs.send(change, storedOutputs(kind), (whole) => HOST[kind].configure({ outputs: whole })),
   );
 }
 
