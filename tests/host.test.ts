@@ -207,7 +207,7 @@ test("only our own pages get in, and only to what is meant for them", async () =
     if (status >= 400) expect(await answer.text(), what).toMatch(/^[A-Z].+\.$/);
   }
   // Under any other address its frames would stay empty.
-  const typed = await fetch(`${host.origin}//Left.html?target=obs`);
+  const typed = await fetch(`${host.origin}//Left.html/?target=obs`);
   expect(typed.url).toBe(`${host.origin}/left.html?target=obs`);
   expect((await fetch(`${host.origin}/flags.html`)).url).toBe(`${host.origin}/js/tower/flags.html`);
 

@@ -310,9 +310,16 @@ test("a chosen sound goes to the host, which says why it takes no other file", a
     chooseFile(mine, "#btnIntroChooseMusic", { name, mimeType: "audio/mpeg", buffer });
   const sound = readFileSync("assets/audio/replay-transition.mp3");
 
+  // Every frame begins as it should, and holds nothing that can be heard.
+  const emptied = sound
+    .toString("latin1")
+    .replace(/(\xff\xfb..).*?(?=\xff\xfb|$)/gs, (frame, head) => head.padEnd(frame.length, "\xee"));
+  const damaged = Buffer.from(emptied, "latin1");
+
   const noSounds: [string, Buffer][] = [
     ["notes.txt", sound],
     ["notes.mp3", Buffer.from("sound")],
+    ["damaged.mp3", damaged],
   ];
   for (const [name, content] of noSounds) {
     await chooseMusic(name, content);

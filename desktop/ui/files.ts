@@ -46,10 +46,11 @@ function canPlay(file: File): Promise<boolean> {
   const sound = new Audio();
   const address = URL.createObjectURL(file);
   const answer = new Promise<boolean>((resolve) => {
-    sound.addEventListener("loadedmetadata", () => resolve(true));
+    // Its length alone is known also of one whose sound is damaged.
+    sound.addEventListener("canplay", () => resolve(true));
     sound.addEventListener("error", () => resolve(false));
   });
-  sound.preload = "metadata";
+  sound.preload = "auto";
   sound.src = address;
   return answer.finally(() => URL.revokeObjectURL(address));
 }

@@ -140,7 +140,7 @@ async function findIn(
 
 /** Each page has one address, by which it finds its frames and the host knows it. Whoever types it gets a slash or a capital too many. */
 function rightAddress(address: string): string {
-  const single = address.replace(/\/{2,}/g, "/");
+  const single = address.replace(/\/{2,}/g, "/").replace(/(\.html)\/$/i, "$1");
   const page = isSourcePage(single.toLowerCase()) ? single.toLowerCase() : single;
   // Pages of others look for the flags beside those of the regions.
   return page === "/flags.html" ? "/js/tower/flags.html" : page;
