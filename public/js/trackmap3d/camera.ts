@@ -173,12 +173,12 @@ export class Director {
     shot.anchor = 0;
     centre.copy(this.middle);
     if (!focus) return;
-    const { x, z } = track.point(focus.s, focus.lat, this.ground);
+    const { x, z } = track.point(focus.s, focus.seenLat, this.ground);
     const height = track.heightAt(focus.s);
     centre.set(x, height, z);
     shot.anchor = focus.s;
     if (!partner) return;
-    const near = track.point(partner.s, partner.lat, this.ground);
+    const near = track.point(partner.s, partner.seenLat, this.ground);
     shot.spread = Math.hypot(near.x - x, near.z - z);
     const share = 0.5 + SPREAD.behind * smoothstep(SPREAD.near, SPREAD.far, shot.spread);
     centre.set(mix(x, near.x, share), mix(height, track.heightAt(partner.s), share), mix(z, near.z, share));

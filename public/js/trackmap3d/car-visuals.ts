@@ -126,7 +126,7 @@ export class CarVisuals {
   private place(car: RaceCar, visual: CarVisual, dt: number): void {
     const { track, scale, view } = this;
     const { root, body, trail, ghost, world } = visual;
-    const { x, z } = track.point(car.s, car.lat, this.point);
+    const { x, z } = track.point(car.s, car.seenLat, this.point);
     const along = track.tangent(car.s, this.tangent);
     const drift = car.latV / Math.max(car.speed, 10);
     const heading = Math.atan2(along.x + along.z * drift, along.z - along.x * drift);

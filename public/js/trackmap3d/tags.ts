@@ -177,7 +177,7 @@ export class Tags {
   /** Where on screen the car will be by then, if the camera moves like this. Gives how far outside that is, from 1 at the edge. */
   private project(car: RaceCar, seconds: number, drive: Drive | undefined, out: Point): number {
     const s = car.s + car.speed * seconds;
-    const ground = this.track.point(s, car.lat, this.ground);
+    const ground = this.track.point(s, car.seenLat, this.ground);
     if (drive) takeBack(ground, drive);
     const { x, z } = ground;
     const at = this.projected.set(x, CAR_HEIGHT + this.track.heightAt(s), z).project(this.stage.camera);
