@@ -15,10 +15,14 @@ test("every page says that viewers see the past, and that nobody directs any mor
   const line = panel.locator("#picture");
   await line.getByText("REPLAY ON AIR").waitFor();
   await line.getByText("Automatic directing has stopped.").waitFor();
-  await line.getByText("Back to live").click();
+  await line.getByText("Back to live").press("Enter");
   await expect.poll(() => line.getByText("REPLAY ON AIR").isVisible()).toBe(false);
 
-  await line.getByText("Start automatic directing").click();
+  // What was pressed is gone, and the keyboard goes on beside it.
+  await panel.keyboard.press("Tab");
+  expect(await panel.locator(":focus").textContent()).toBe("Start automatic directing");
+  await panel.keyboard.press("Enter");
   await expect.poll(() => line.isVisible()).toBe(false);
+  expect(await panel.locator(":focus").textContent()).toBe("Left");
   expect(panel.errors).toEqual([]);
 });
