@@ -43,7 +43,13 @@ export type Graphic = (typeof CAST)[number];
 export interface PageVoice {
   activity(
     page: StandIn,
-    said: { active: boolean; hidden: boolean; silent: boolean; eventId: string | undefined },
+    said: {
+      active: boolean;
+      hidden: boolean;
+      previewed: boolean;
+      silent: boolean;
+      eventId: string | undefined;
+    },
   ): void;
   prepared(page: StandIn, film: { eventId: string; lastsMs: number }): void;
 }
@@ -51,6 +57,8 @@ export interface PageVoice {
 export interface StandIn extends Page {
   readonly item: Graphic;
   isHidden: boolean;
+  /** The streaming software shows it to its operator alone. */
+  isPreviewed: boolean;
   /** It may play nothing. */
   isSilent: boolean;
   /** Its region shows it. */
@@ -123,8 +131,8 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
   }
 
   function tellActivity(): void {
-    const { isHidden: hidden, isSilent: silent } = page;
-    voice.activity(page, { active: wasActive, hidden, silent, eventId: lastEventId });
+    const { isHidden: hidden, isPreviewed: previewed, isSilent: silent } = page;
+    voice.activity(page, { active: wasActive, hidden, previewed, silent, eventId: lastEventId });
   }
 
   function runFor(id: string, forMs: number): Run {
@@ -230,6 +238,7 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
     target,
     region: regionOf(item),
     isHidden: false,
+    isPreviewed: false,
     isSilent: false,
     isListed: false,
     hear(kind, message) {
@@ -288,7 +297,7 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
     get isSeen() {
       const run = shown();
       const isDrawn = run ? run.fromMs <= performance.now() : replayed?.isOnAir === true;
-      return (isDrawn || item === "standings") && page.isListed && !page.isHidden;
+      return (isDrawn || item === "standings") && page.isListed && !page.isHidden && !page.isPreviewed;
     },
     get turn() {
       return shown()?.id;

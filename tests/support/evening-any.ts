@@ -83,7 +83,7 @@ const happeningsOf = (deeds: readonly Deed[], lengths: fc.ArrayConstraints) =>
 const badWorld = fc.record({
   troubles: happeningsOf(TROUBLES, { minLength: 1, maxLength: 3 }),
   stutter: fc.option(fc.record({ kind: is(...STUTTER_KINDS), seed: fc.nat(999) }), { nil: undefined }),
-  habit: fc.option(is("closesHidden", "opensFirst", "isSlow"), { nil: undefined }),
+  habit: fc.option(is("closesHidden", "previewsHidden", "opensFirst", "isSlow"), { nil: undefined }),
 });
 
 const anyStory: fc.Arbitrary<Story> = fc.record({

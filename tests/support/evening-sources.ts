@@ -5,8 +5,11 @@ import type { Graphic } from "./air-pages";
 import { type EveningPage, openEveningPage, openRegionPage } from "./evening-page";
 import { openBrowserAt, slowDown } from "./page-socket";
 
-/** Of the stream's sources: they are closed whenever no scene shows them, are there before any host runs, or on a PC that is too slow. */
-export type Habit = "closesHidden" | "opensFirst" | "isSlow";
+/**
+ * Of the stream's sources: they are closed whenever no scene shows them, or in a preview then, are there before any host runs, or on a PC
+ * that is too slow.
+ */
+export type Habit = "closesHidden" | "previewsHidden" | "opensFirst" | "isSlow";
 
 /** Milliseconds. The host notices within two pings that a page is behind, and lets it catch up. */
 export const latenessOf = (habit?: Habit): number => (habit === "isSlow" ? 10_000 : 0);
@@ -59,7 +62,8 @@ export function createSources(graphics: readonly Graphic[], habit?: Habit) {
       }
       for (const { page } of pages) {
         if (page.target !== "obs") continue;
-        page.isHidden = isHidden;
+        if (habit === "previewsHidden") page.isPreviewed = isHidden;
+        else page.isHidden = isHidden;
         page.report();
       }
     },

@@ -9,6 +9,7 @@ export interface PagePayloads {
   OverlayActivity: {
     active: boolean;
     hidden: boolean;
+    previewed: boolean;
     silent: boolean;
     cantDraw: boolean;
     eventId: string | undefined;
@@ -61,9 +62,10 @@ const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kin
       path: text(path, LONGEST_PATH) ?? "",
     };
   },
-  OverlayActivity: ({ active, hidden, silent, cantDraw, eventId }) => ({
+  OverlayActivity: ({ active, hidden, previewed, silent, cantDraw, eventId }) => ({
     active: active === true,
     hidden: hidden === true,
+    previewed: previewed === true,
     silent: silent === true,
     cantDraw: cantDraw === true,
     eventId: text(eventId, LONGEST_NAME),

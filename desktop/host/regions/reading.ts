@@ -23,7 +23,7 @@ export function noteReaders(regions: Regions, circumstances: Circumstances, nowM
         !showing.isPreparing &&
         showing.readyOn.includes(target) &&
         isListed(showing, { target, regions, circumstances, nowMs }) &&
-        hasPageOn(target, showing.item, regions),
+        hasPageOn(target, showing, regions),
     );
     const wasRead = isRead(showing, nowMs);
     const readableSinceMs = isReadable ? (showing.readableSinceMs ?? nowMs) : undefined;

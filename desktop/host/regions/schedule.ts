@@ -191,7 +191,7 @@ export function createSchedule(
     );
     return Object.fromEntries(graphics);
   });
-  feed.on("OverlayActivity", ({ hidden: isHidden, silent: isSilent, cantDraw, ...said }, page) => {
+  feed.on("OverlayActivity", ({ hidden, previewed, silent, cantDraw, ...said }, page) => {
     const item = itemOf(page);
     const { id, target } = page;
     if (!item) return;
@@ -200,8 +200,9 @@ export function createSchedule(
       page: id,
       item,
       target,
-      isHidden,
-      isSilent,
+      isHidden: hidden,
+      isPreviewed: previewed,
+      isSilent: silent,
       hasNoCard: cantDraw,
       ...said,
     });
