@@ -22,6 +22,13 @@ export function tellsOfResult({ item }: { item: RegionItem }, { showings }: Circ
   return item === "penalty" || showings[item]?.closes !== undefined;
 }
 
+/** Pages that could not show the last one try again. */
+export function forgetFailures(activities: readonly Activity[], item: RegionItem): Activity[] {
+  return activities.map((page) =>
+    page.item === item && page.cantDraw !== "anything" ? { ...page, cantDraw: undefined } : page,
+  );
+}
+
 /** What a page says of its film. */
 export function takeReport(
   regions: Regions,

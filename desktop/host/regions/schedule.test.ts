@@ -264,16 +264,19 @@ test("the operator hears which output can't draw a film, until it tries again or
     expect(schedule.airTimes().intro?.cantDrawOn).toEqual(hasNoCard ? ["obs"] : undefined);
   }
 
-  // One that has said nothing for three minutes is not waited for, and nobody else tells the log of it.
+  // One that says nothing for three minutes is not waited for, and nobody else tells the log of it.
   const log = vi.fn();
   tellOfLateFilms(schedule, log);
   open("podium", "game");
-  schedule.showNow("podium");
-  vi.advanceTimersByTime(170_000);
-  expect(failure()).toBeUndefined();
-  vi.advanceTimersByTime(15_000);
-  expect(schedule.airTimes().podium).toMatchObject({ cantDrawOn: ["game"], isWaiting: false });
-  expect(log.mock.calls).toEqual([[expect.stringContaining("The podium over the game can't be shown")]]);
+  for (const times of [1, 2]) {
+    schedule.showNow("podium");
+    vi.advanceTimersByTime(170_000);
+    expect(failure()).toBeUndefined();
+    vi.advanceTimersByTime(15_000);
+    expect(schedule.airTimes().podium).toMatchObject({ cantDrawOn: ["game"], isWaiting: false });
+    expect(log).toHaveBeenCalledTimes(times);
+  }
+  expect(log).toHaveBeenLastCalledWith(expect.stringContaining("The podium over the game can't be shown"));
   schedule.stop();
 });
 
