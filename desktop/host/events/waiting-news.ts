@@ -2,19 +2,15 @@
 
 import type { LivePositions } from "../../../contract/positions";
 import { regionOf } from "../../../contract/regions";
+import { lateMsOf, SHOWINGS } from "../regions/showings";
 import type { NewsroomParts } from "./card-feed";
 import { isCalledOff, isSwitchedOff, type News } from "./news";
 import { isSameNews, presentNews } from "./present-news";
 import type { LoggedNews } from "./race-log";
 import { GRAVITY } from "./same-incident";
 
-/** Each of these is news by itself, for so many seconds. Of all others the newest replaces those before it. */
-const TOLD_ONE_BY_ONE: Readonly<Partial<Record<News["kind"], number>>> = {
-  penalty: 30,
-  offTrack: 15,
-  racewinner: Number.POSITIVE_INFINITY,
-  poleposition: Number.POSITIVE_INFINITY,
-};
+/** Each of these is news by itself. Of all others the newest replaces those before it. */
+const TOLD_ONE_BY_ONE: readonly News["kind"][] = ["penalty", "offTrack", "racewinner", "poleposition"];
 
 /** These may be wrong a moment later. */
 const TRUE_FOR_NOW: readonly News["kind"][] = ["newRaceLeader", "lapsToGo", "fastestLap"];
@@ -23,8 +19,9 @@ const TRUE_FOR_NOW: readonly News["kind"][] = ["newRaceLeader", "lapsToGo", "fas
 export function isStillNews(news: News, { viewOf, config }: NewsroomParts): boolean {
   const { kind, at } = news;
   const { live } = viewOf(regionOf(kind));
-  const freshS = TOLD_ONE_BY_ONE[kind] ?? Number.POSITIVE_INFINITY;
-  if (live.meta.sessionTime - at > freshS && !changesResult(news, live)) return false;
+  const isLate = (live.meta.sessionTime - at) * 1000 > lateMsOf(kind);
+  const isOldNews = TOLD_ONE_BY_ONE.includes(kind) && SHOWINGS[kind]?.whenLate === "isOldNews";
+  if (isLate && isOldNews && !changesResult(news, live)) return false;
   if (isSwitchedOff(news, config()) || isCalledOff(kind, live.meta)) return false;
   if (kind === "racewinner" && isDisqualified(news.carIdx, live)) return false;
   if (!TRUE_FOR_NOW.includes(kind)) return true;
@@ -47,7 +44,7 @@ export function nextToTell(waiting: readonly LoggedNews[]): {
   rest: LoggedNews[];
 } {
   const [first] = waiting;
-  if (!first || !(first.kind in TOLD_ONE_BY_ONE)) return { next: waiting.at(-1), rest: [] };
+  if (!first || !TOLD_ONE_BY_ONE.includes(first.kind)) return { next: waiting.at(-1), rest: [] };
   // The graver incident first. What happens in one moment stands in the order of the race.
   const next = waiting.reduce((gravest, one) => (gravityOf(one) > gravityOf(gravest) ? one : gravest), first);
   return { next, rest: waiting.filter((one) => one !== next) };

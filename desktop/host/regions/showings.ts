@@ -112,8 +112,8 @@ export type PageMessage = {
 
 export type ShowingTable = Readonly<Partial<Record<RegionItem, ShowingRules>>>;
 
-/** News that has waited for its place for so long is late. */
-export const LATE_MS = 15_000;
+/** News that has waited for its place for so long is late. Of penalties there may be several in a row. */
+export const lateMsOf = (item: RegionItem) => (item === "penalty" ? 30_000 : 15_000);
 
 /** Most graphics leave in less. */
 const SHORT_EXIT_MS = 500;

@@ -571,6 +571,19 @@ describe("nobody cuts a showing", () => {
       [[19, "bottom", "open"]],
     ],
     [
+      "a penalty can still be told behind a table",
+      [],
+      [
+        [1, "raceresults"],
+        [2, comes("penalty")],
+        [2, comes("fastestLap")],
+      ],
+      [
+        [22, "top", "open penalty"],
+        [31, "top", "open"],
+      ],
+    ],
+    [
       "the winner comes all the same, and has the region to the end",
       [pitsFirst],
       [
