@@ -10,7 +10,6 @@ import { tableFilm } from "./tables";
 import { frameOf } from "./takes";
 
 const FOLDER = "docs/pictures";
-const PANEL = { width: 1100, height: 700 };
 const TABLE = { width: 1280, height: 720 };
 /** Each table stands complete by then. */
 const STANDING_MS = 12_000;
@@ -31,7 +30,8 @@ export const DOCS: readonly Moment[] = [
       return page.screenshot();
     },
   },
-  panelPage("region-page", inRace(green + 525), "left", ".region-source-hints"),
+  // As the panel opens.
+  panelPage("region-page", inRace(green + 525), "fullscreen", ".region-source-hints", 820),
   panelPage("highlights-page", inRace(chequered + 100), "highlights", "#hlTableCard"),
   {
     name: "lap-card",
@@ -65,13 +65,13 @@ export const DOCS: readonly Moment[] = [
 ];
 
 /** A page of the control panel, once it has this. Readers see the port that Tarvel has on their own PC. */
-function panelPage(name: string, at: string, button: string, shown: string): Moment {
+function panelPage(name: string, at: string, button: string, shown: string, height = 700): Moment {
   return {
     name,
     keptAs: `${FOLDER}/${name}.jpg`,
     at,
     address: "",
-    size: PANEL,
+    size: { width: 1100, height },
     async take(page) {
       await page.locator(`[data-page="${button}"]`).click();
       await page.locator(shown).filter({ visible: true }).waitFor({ timeout: 60_000 });
