@@ -13,6 +13,7 @@ let started: ChildProcess;
 let screen = "";
 afterEach(() => {
   started.kill("SIGKILL");
+  screen = "";
   rmSync(folder, { recursive: true, force: true });
 });
 
@@ -87,8 +88,9 @@ test.skipIf(process.platform === "win32")(
     await expect
       .poll(() => before.call("directorAuto", { enabled: true, playback: false }))
       .toMatchObject({ ok: true });
-    const killed = hostId();
-    process.kill(killed, "SIGSEGV");
+    // The answer doesn't wait for the disk.
+    await expect.poll(() => readFileSync(join(folder, "director.json"), "utf8")).toContain('"order"');
+    process.kill(hostId(), "SIGSEGV");
     await untilPanels(2);
     expect(log()).toContain("ended by a fault (SIGSEGV) and starts again");
     const second = panels()[1];
@@ -117,12 +119,11 @@ test("a double click leaves no window behind, and the control panel ends what ru
     stdio: ["ignore", "pipe", "ignore"],
     env: { ...process.env, npm_lifecycle_event: "start" },
   });
-  const before = panels().length;
   started.stdout!.on("data", (text) => {
     screen += text;
   });
   await expect.poll(() => started.exitCode, { timeout: 30_000 }).toBe(0);
-  const address = panels()[before]!;
+  const address = panels()[0]!;
   await new Promise((resolve) => setTimeout(resolve, 1500));
   const panel = await openBridge({ panelAddress: address.href });
   // No file can be written there any more, whoever asks.
