@@ -297,9 +297,8 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     async close() {
       stopUpdates?.();
       shortcuts.stop();
-      arrangement.stop();
       mirrors.close();
-      await Promise.all([server.stop(), outsideBrowser.stop()]);
+      await Promise.all([arrangement.stop(), server.stop(), outsideBrowser.stop()]);
     },
   };
 }

@@ -31,7 +31,7 @@ export interface Arrangement {
   /** After each change of the language. */
   showTray(): void;
   /** Closes all of them. */
-  stop(): void;
+  stop(): Promise<void>;
 }
 
 export function arrangeWindows(parts: ArrangementParts): Arrangement {
@@ -90,7 +90,7 @@ export function arrangeWindows(parts: ArrangementParts): Arrangement {
     showTray,
     stop() {
       leavePages();
-      windows.stop();
+      return windows.stop();
     },
   };
 }
