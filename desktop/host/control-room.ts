@@ -19,7 +19,7 @@ import { openInBrowser } from "./open-in-browser";
 import type { PlaybackSwitches } from "./regions/playback";
 import { createPanelAccess } from "./server/panel-access";
 import { createRoutes } from "./server/routes";
-import { LOOPBACK, startServer } from "./server/server";
+import { LOOPBACK, portsFor, startServer } from "./server/server";
 import { createSounds } from "./server/sounds";
 import type { Tracks } from "./server/tracks";
 import { createListenerProcess } from "./shortcuts/listener-process";
@@ -135,7 +135,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   const mirrors = createMirrors({
     browser: outsideBrowser,
     chatService: parts.chatService,
-    port: () => server.port,
+    ports: () => server.ports,
     chatFonts: await readChatFonts(programFolder),
     config: () => store.config,
     displays: windows.displays,
@@ -182,7 +182,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     log,
   });
   const server = await startServer({
-    port: parts.port,
+    ports: portsFor(parts.port, dataFolder),
     answer: createRoutes({
       programFolder,
       dataFolder,

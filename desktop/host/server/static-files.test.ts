@@ -14,7 +14,7 @@ let server: LocalServer;
 beforeAll(async () => {
   writeFileSync(join(folder, "numbers.json"), CONTENT);
   server = await startServer({
-    port: 0,
+    ports: [],
     answer: async (request, response, { pathname }) =>
       sendFile(request, response, (await findFile(folder, pathname.slice(1)))!),
     sockets: {},

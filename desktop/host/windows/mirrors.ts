@@ -3,7 +3,6 @@
 import type { DisplayInfo, MirrorStatus } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { MirrorKind } from "../../../contract/feed";
-import { besidePort } from "../server/server";
 import { chatAddress, styleScript } from "./chat-page";
 import { createMirrorViewers, type MirrorViewers } from "./mirror-viewers";
 import { createMirrorWindow, type MirrorWindow } from "./mirror-window";
@@ -22,7 +21,7 @@ export interface MirrorParts {
   chatService?: string;
   chatFonts: readonly string[];
   /** Of the local server. */
-  port(): number;
+  ports(): readonly number[];
 }
 
 export interface Mirrors extends Readonly<Record<MirrorKind, MirrorWindow>> {
@@ -65,7 +64,7 @@ export function createMirrors(parts: MirrorParts): Mirrors {
     ...mirrors,
     viewers,
     update() {
-      browser.letThrough(typedAddress(config().browser.url, parts.port()));
+      browser.letThrough(typedAddress(config().browser.url, parts.ports()));
       for (const kind of KINDS) mirrors[kind].update(config()[kind], pageToShow(kind, parts));
     },
     windows: (origin) =>
@@ -84,9 +83,9 @@ export function createMirrors(parts: MirrorParts): Mirrors {
 }
 
 /** Whatever is typed, the control panel stays out of reach. */
-function typedAddress(address: string, ownPort: number): URL | undefined {
+function typedAddress(address: string, ownPorts: readonly number[]): URL | undefined {
   const url = URL.canParse(address) ? new URL(address) : undefined;
-  return url && ![ownPort, besidePort(ownPort)].includes(portOf(url)) ? url : undefined;
+  return url && !ownPorts.includes(portOf(url)) ? url : undefined;
 }
 
 function pageToShow(kind: MirrorKind, parts: MirrorParts): PageToShow | undefined {
