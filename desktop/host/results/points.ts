@@ -23,6 +23,8 @@ export function scoringOf({ scoring, classes = [] }: Season, { id, name }: Class
 export function bestOf(season: Season, carClass: ClassName): { counted: number; of: number } | undefined {
   const counted = scoringOf(season, carClass).countedRounds;
   if (counted === undefined) return season.best;
+  // Whoever writes 0 means that none is left out.
+  if (counted === 0) return undefined;
   const { calendar = [], races } = season;
   return { counted, of: new Set([...calendar, ...races].map(({ round }) => round)).size };
 }

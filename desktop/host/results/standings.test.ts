@@ -120,6 +120,11 @@ test.each<[string, Partial<Season>, string[]]>([
     { corrections: [mend(2, { points: -20 })], scoring: { countedRounds: 1 } },
     ["1 Bo 18", "2 Cy 15", "3 Ann 5"],
   ],
+  [
+    "no round is dropped",
+    { best: { counted: 1, of: 2 }, scoring: { countedRounds: 0 } },
+    ["1 Ann 50", "2 Bo 36", "3 Cy 30"],
+  ],
   ["double points", { calendar: [{ ...SPA, worth: 2 }] }, ["1 Ann 75", "2 Bo 54", "3 Cy 45"]],
   [
     "points of their own for one class",
