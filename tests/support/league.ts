@@ -17,9 +17,13 @@ import { completeWeekend } from "../../desktop/host/results/weekend";
 import { createTiming } from "../../desktop/host/timing/timing";
 import { tellSession } from "./known-session";
 
-const LEAGUE = { LeagueID: 9, SeasonID: 3 };
+/** Its ID, unless a test has several. */
+const LEAGUE = 9;
+const weekendOf = (league: number, event: number) => ({
+  ...{ LeagueID: league, SeasonID: 3, SubSessionID: event },
+});
 
-type LeagueHost = Awaited<ReturnType<typeof openLeagueHost>>;
+export type LeagueHost = Awaited<ReturnType<typeof openLeagueHost>>;
 
 /** With its files in this folder, which it has read. */
 export async function openLeagueHost(folder: string) {
@@ -46,10 +50,18 @@ export async function openLeagueHost(folder: string) {
     classOf: () => undefined,
   });
   const completed = new Map<SessionInfoRecord, SessionInfoRecord>();
-  books.seasonOf({ WeekendInfo: { ...LEAGUE, SubSessionID: 1 } });
-  await books.close();
+
+  /** As the host does before the first frame that matters. */
+  async function read(league = LEAGUE): Promise<void> {
+    books.seasonOf({ WeekendInfo: weekendOf(league, 1) });
+    await books.close();
+  }
+  await read();
   return {
     books,
+    read,
+    /** What the control panel says. */
+    problems: () => [books.lostRaceOf(session), books.problemOf(session)].flatMap((said) => said ?? []),
     /** Car indexes, the winner's first. */
     tower: () => timing.positions().positions.map(({ carIdx }) => carIdx),
     take(frame: Telemetry, record: SessionInfoRecord): void {
@@ -70,6 +82,7 @@ export async function openLeagueHost(folder: string) {
 }
 
 interface LeagueRace {
+  league?: number;
   event: number;
   track: string;
   /** By their cars, as the simulator's document lists them. */
@@ -95,7 +108,8 @@ const LATER_S = 20;
 
 /** The answer gives the host another frame from after the race, and has its results. */
 export function driveRace(host: LeagueHost, race: LeagueRace, until = Number.POSITIVE_INFINITY) {
-  const { event, track, entries, order, before = [[], []], simMode: SimMode = "full" } = race;
+  const { league = LEAGUE, event, track, entries, order } = race;
+  const { before = [[], []], simMode: SimMode = "full" } = race;
   const cars = entries.map((driver, at) => ({
     lapTimes: [20 + order.indexOf(driver) / 2],
     behind: 0.002 * at,
@@ -121,8 +135,7 @@ export function driveRace(host: LeagueHost, race: LeagueRace, until = Number.POS
       ...told,
       WeekendInfo: {
         ...told.WeekendInfo,
-        ...LEAGUE,
-        SubSessionID: event,
+        ...weekendOf(league, event),
         SimMode,
         TrackDisplayShortName: track,
       },
@@ -151,14 +164,21 @@ export function disqualified(session: SessionEntry, CarIdx: number): SessionEntr
 }
 
 /** As people and their editors do, who care for no layout. */
-export async function editSeason(folder: string, change: (season: WrittenSeason) => void): Promise<void> {
-  const path = join(folder, "seasons", "league-9-3.json");
+export async function editSeason(
+  folder: string,
+  change: (season: WrittenSeason) => void,
+  league = LEAGUE,
+): Promise<void> {
+  const path = seasonPath(folder, league);
   const season = JSON.parse(await readFile(path, "utf8"));
   change(season);
   await writeFile(path, JSON.stringify(season, null, 4));
 }
 
-interface WrittenSeason {
+export const seasonPath = (folder: string, league = LEAGUE) =>
+  join(folder, "seasons", `league-${league}-3.json`);
+
+export interface WrittenSeason {
   races: WrittenRace[];
   corrections?: object[];
 }
