@@ -39,7 +39,7 @@ export interface NativeWindowParts {
   log(line: string): void;
 }
 
-/** `NO_WINDOWS`, with a line in the log that says why, where the desktop cannot show any. */
+/** `NO_WINDOWS`, with the reason, where the desktop cannot show any. */
 export async function openNativeWindows(parts: NativeWindowParts): Promise<Windows> {
   const { programFile, dataFolder, log } = parts;
   const changeListeners: (() => void)[] = [];
@@ -121,15 +121,12 @@ export async function openNativeWindows(parts: NativeWindowParts): Promise<Windo
   async function follow(reason: PanelText | string, livedMs: number): Promise<void> {
     fault = livedMs < SHORT_LIFE_MS ? reason : await start();
     if (isOver) return;
-    if (fault === undefined) {
-      log(`The windows over the game had ended and were opened again: ${inEnglish(reason)}`);
-      send();
+    if (fault !== undefined) {
+      for (const listener of goneListeners) listener(fault);
       return;
     }
-    log(
-      `The windows over the game are gone, and the control panel opens in the browser: ${inEnglish(fault)}`,
-    );
-    for (const listener of goneListeners) listener(fault);
+    log(`The windows over the game had ended and were opened again: ${inEnglish(reason)}`);
+    send();
   }
 
   function send(changed: Partial<ToWindowProcess> = {}): void {
@@ -138,10 +135,7 @@ export async function openNativeWindows(parts: NativeWindowParts): Promise<Windo
   }
 
   fault = await start();
-  if (fault) {
-    log(`No windows over the game, and the control panel opens in the browser: ${inEnglish(fault)}`);
-    return { ...NO_WINDOWS, fault };
-  }
+  if (fault) return { ...NO_WINDOWS, fault };
   return {
     get areAvailable() {
       return fault === undefined;
