@@ -142,6 +142,16 @@ export function plainValue(node: JsonNode): unknown {
   return Object.fromEntries([...node.fields].map(([name, value]) => [name, plainValue(value)]));
 }
 
+export function fieldOf(node: JsonNode, name: string): JsonNode | undefined {
+  return node.kind === "record" ? node.fields.get(name) : undefined;
+}
+
+/** Of a list in this field, if there is one. */
+export function itemsIn(node: JsonNode, name: string): readonly JsonNode[] {
+  const list = fieldOf(node, name);
+  return list?.kind === "list" ? list.items : [];
+}
+
 export function lineAt(text: string, offset: number): number {
   return text.slice(0, offset).split(/\r\n|\n|\r/).length;
 }

@@ -19,6 +19,13 @@ test.each<[string, string, SeasonRace[], PlannedRound[], number]>([
   ["the round that is planned there", "Monza", [], [planned(1, "Spa"), planned(2, "Monza")], 2],
   ["the same circuit by another name", "Circuit de Spa-Francorchamps", [], [planned(3, "Spa")], 3],
   [
+    "one of several circuits at a place",
+    "Nürburgring Grand-Prix-Strecke",
+    [driven(1, "Spa")],
+    [planned(1, "Spa"), planned(2, "Monza"), planned(3, "Nürburgring")],
+    3,
+  ],
+  [
     "two rounds in a row on one circuit",
     "Spa",
     [driven(1, "Spa")],
