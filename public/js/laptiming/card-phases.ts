@@ -34,9 +34,9 @@ export interface PresentedLap {
 /** The difference at the end of a sector, before the clock is back. */
 const SPLIT_DELTA_SHOW_MS = 3000;
 /** The difference at the line, before the lap time takes its place. */
-export const LAP_DELTA_SHOW_MS = 3000;
+const LAP_DELTA_SHOW_MS = 3000;
 /** The lap time, before the card leaves. */
-export const FINAL_SHOW_MS = 3000;
+const FINAL_SHOW_MS = 3000;
 const DONE_SHOW_MS = 600;
 
 /** What a shown difference is about, where it is no split. */
