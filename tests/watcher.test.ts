@@ -3,6 +3,7 @@ import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, write
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
+import { askRunningHost } from "../desktop/host/running-host.mjs";
 import { isRefused } from "../desktop/host/updates/versions";
 import { root } from "../workshop/setup.mjs";
 import { openBridge, openFeed } from "./support/host";
@@ -11,8 +12,10 @@ const folder = mkdtempSync(join(tmpdir(), "tarvel-watcher-"));
 const log = () => readFileSync(join(folder, "tarvel.log"), "utf8");
 let started: ChildProcess;
 let screen = "";
-afterEach(() => {
+afterEach(async () => {
   started.kill("SIGKILL");
+  // A double click leaves it running, also when the test fails.
+  await askRunningHost(folder, "quit", "1.0.0");
   // Its last words are none of the next test's.
   started.stdout?.destroy();
   screen = "";
