@@ -15,16 +15,30 @@ interface Disk {
   pluggedIn: number;
   /** Between 0 and 1. */
   random(): number;
+  /** Hears of each step before it is taken, also within a file that is open. */
+  onStep?: ((name: string) => void) | undefined;
+  /** Steps that aren't over yet. */
+  running: number;
 }
 
 /** The modules are mocked before a test can hand them anything. */
-export const disk: Disk = { folder: "none", pluggedIn: 0, random: () => 0 };
+export const disk: Disk = { folder: "none", pluggedIn: 0, random: () => 0, running: 0 };
 
 /** A slow disk takes up to so long for everything, by the host's clock. */
 const SLOW_MS = 2000;
 
 function failure(code: string): Error {
   return Object.assign(new Error(`${code}: as a disk says it`), { code });
+}
+
+async function takeStep<Result>(name: string, act: () => Promise<Result>): Promise<Result> {
+  disk.running++;
+  try {
+    disk.onStep?.(name);
+    return await act();
+  } finally {
+    disk.running--;
+  }
 }
 
 async function answer(): Promise<void> {
@@ -67,9 +81,11 @@ export function failingPromises(real: typeof promises): typeof promises {
       name,
       async (...given: unknown[]) => {
         if (!given.some(isOnDisk)) return (act as (...given: unknown[]) => unknown)(...given);
-        await check(name, given);
-        const result = await (act as (...given: unknown[]) => unknown)(...given);
-        return name === "open" ? failingHandle(result as FileHandle) : result;
+        return takeStep(name, async () => {
+          await check(name, given);
+          const result = await (act as (...given: unknown[]) => unknown)(...given);
+          return name === "open" ? failingHandle(result as FileHandle) : result;
+        });
       },
     ];
   });
@@ -90,10 +106,11 @@ function failingHandle(handle: FileHandle): FileHandle {
     get(target, name: keyof FileHandle) {
       const value = target[name];
       if (typeof value !== "function") return value;
-      return async (...given: unknown[]) => {
-        await check(name as string);
-        return (value as (...given: unknown[]) => unknown).apply(target, given);
-      };
+      return (...given: unknown[]) =>
+        takeStep(String(name), async () => {
+          await check(String(name));
+          return (value as (...given: unknown[]) => unknown).apply(target, given);
+        });
     },
   });
 }

@@ -189,5 +189,6 @@ export interface WrittenRace {
   /** Of those that the host has written. */
   event?: number;
   session?: number;
+  date?: string;
   classes: { name: string; drivers: { name: string }[] }[];
 }

@@ -46,8 +46,7 @@ export function openLeague(world: World, id: number, story: SeasonStory) {
   function check(when: string): void {
     note(when);
     if (!desk.tonight || sheet.counting().length === 0) return;
-    const newest = races.findLast(({ event }) => event > 0);
-    const isMissing = races.some(({ event, isTakenOut }) => isTakenOut && event === newest?.event);
+    const isMissing = races.some(({ isTakenOut }) => isTakenOut);
     const said = world.host.problems().filter(({ code }) => code !== "season.raceMissing" || !isMissing);
     for (const wrong of wrongTables(world.host, desk.tonight, sheet)) desk.complain(`${when}: ${wrong}`);
     for (const text of said) desk.complain(`${when}, the panel says: ${inEnglish(text)}`);
@@ -92,8 +91,7 @@ export function openLeague(world: World, id: number, story: SeasonStory) {
     }
     await look();
     if (trouble === "brokenText") await mendText(desk);
-    // Tarvel keeps a copy of the races of one event.
-    if (trouble === "oldText" && (areInOneEvent || fates.length === 1)) await saveOldText(desk, before);
+    if (trouble === "oldText") await saveOldText(desk, before);
     await mendRounds(desk);
     if (!voidsLate || fates.includes("whole")) await voidStopped(desk);
   }

@@ -34,7 +34,8 @@ export async function saveOldText(desk: Desk, text: string): Promise<void> {
   mustBeNamed(desk, "that a race is missing");
   const copy = join(world.folder, "seasons", "reported", `league-${id}-3.json`);
   const lost = JSON.parse(await readFile(copy, "utf8")) as WrittenSeason;
-  await edit((season) => void season.races.push(...lost.races));
+  const tonight = lost.races.at(-1)!.date;
+  await edit((season) => void season.races.push(...lost.races.filter(({ date }) => date === tonight)));
 }
 
 function mustBeNamed({ world, complain }: Desk, what: string): void {

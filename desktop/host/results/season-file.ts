@@ -16,6 +16,7 @@ import {
 } from "../written-json";
 import {
   type Correction,
+  isRepeated,
   isSameRace,
   NO_PLACE,
   ownNumber,
@@ -52,7 +53,9 @@ export function readSeason(text: string): ReadSeason {
     );
     driven = written.map(({ race }) => race);
     const racesThat = (areVoid: boolean) =>
-      written.filter(({ isVoid = false }) => isVoid === areVoid).map(({ race }) => race);
+      written
+        .filter(({ isVoid = false, race }) => isVoid === areVoid && !isRepeated(race, driven))
+        .map(({ race }) => race);
     return {
       name: fields.text("name", ""),
       scoring: readScoring(fields),

@@ -5,7 +5,14 @@ import { resolveAnthem } from "../../../public/js/anthem-catalog";
 import countries from "../../../public/podium/anthems/catalog.json";
 import { fieldOf, itemsIn, type JsonNode, WrittenFault } from "../written-json";
 import { isSameTrack, venueOf } from "./rounds";
-import { correctedDriver, racesIn, type Season, type SeasonDriver, type SeasonRace } from "./season";
+import {
+  correctedDriver,
+  isRepeated,
+  racesIn,
+  type Season,
+  type SeasonDriver,
+  type SeasonRace,
+} from "./season";
 
 interface About {
   season: Season;
@@ -19,6 +26,7 @@ export function remarksOn(season: Season, races: readonly SeasonRace[], file: Js
   const nodes = itemsIn(file, "races");
   const about = { season, file, driven: races.map((race, at) => ({ race, node: nodes[at]! })) };
   return [
+    ...repeatedRaces(about),
     ...repeatedDrivers(about),
     ...racesElsewhere(about),
     ...racesTooMany(about),
@@ -28,6 +36,13 @@ export function remarksOn(season: Season, races: readonly SeasonRace[], file: Js
     ...unknownFaces(about),
     ...unknownWords(file),
   ];
+}
+
+function repeatedRaces({ driven }: About): WrittenFault[] {
+  const races = driven.map(({ race }) => race);
+  return driven.flatMap(({ race, node }) =>
+    isRepeated(race, races) ? faultAt(node, "written.twice", { field: race.track }) : [],
+  );
 }
 
 /** Whoever writes a name for another has one driver with the points of two, and one with none. */

@@ -178,6 +178,13 @@ export function isSameRace(one: SeasonRace, other: SeasonRace): boolean {
   return event > 0 && event === other.event && session === (other.session ?? session);
 }
 
+/** Whoever brings back what he has taken out may have some races twice. Only the first one counts. */
+export function isRepeated(race: SeasonRace, races: readonly SeasonRace[]): boolean {
+  const before = races.slice(0, races.indexOf(race));
+  // Without a number, it may be any of its event.
+  return race.session !== undefined && before.some((each) => isSameRace(each, race));
+}
+
 /** The race as the season has it, be it voided. */
 export function findRace({ races, voided = [] }: Season, race: SeasonRace): SeasonRace | undefined {
   return [...races, ...voided].find((known) => isSameRace(known, race));
