@@ -92,6 +92,8 @@ interface LeagueRace {
   /** What else was driven in this event, at first and once the race is on. */
   before?: readonly [first: readonly SessionEntry[], later: readonly SessionEntry[]];
   simMode?: string;
+  /** Seconds between two frames. */
+  frameS?: number;
 }
 
 export interface LeagueDriver {
@@ -109,7 +111,7 @@ const LATER_S = 20;
 /** The answer gives the host another frame from after the race, and has its results. */
 export function driveRace(host: LeagueHost, race: LeagueRace, until = Number.POSITIVE_INFINITY) {
   const { league = LEAGUE, event, track, entries, order } = race;
-  const { before = [[], []], simMode: SimMode = "full" } = race;
+  const { before = [[], []], simMode: SimMode = "full", frameS = 0.25 } = race;
   const cars = entries.map((driver, at) => ({
     lapTimes: [20 + order.indexOf(driver) / 2],
     behind: 0.002 * at,
@@ -148,7 +150,7 @@ export function driveRace(host: LeagueHost, race: LeagueRace, until = Number.POS
 
   const take = (time: number, by = host) =>
     by.take({ ...known.telemetryAt(time), SessionNum, SessionUniqueID: event }, documentAt(time));
-  for (let time = 0; time < Math.min(until, known.endsAt); time += 0.25) take(time);
+  for (let time = 0; time < Math.min(until, known.endsAt); time += frameS) take(time);
   return {
     again: (by: LeagueHost) => take(known.endsAt, by),
     results: documentAt(known.endsAt).SessionInfo!.Sessions!.at(-1)!,

@@ -109,6 +109,7 @@ export function openLeague(world: World, id: number, story: SeasonStory) {
           ...{ league: id, event, track: trackOf(round), entries: [...entries.values()] },
           order: order.map((driver) => entries.get(driver)!),
           before: [[...driven], decided],
+          frameS: 1,
         });
         if (isPenaltyLate) disqualifyIn(desk.tonight!.results, drivers[0]!);
         for (const { names, name } of drivers) if (names.at(-1) !== name) names.push(name);

@@ -43,7 +43,7 @@ function readEntrants(session: SessionInfoRecord): Entrants {
     const customerId = numberIn(get("CarIsAI")) === 1 ? 0 : ownNumber(numberIn(get("UserID")) || 0);
     entrants.set(driver.carIdx, {
       carIdx: driver.carIdx,
-      customerId: team ? 0 : customerId,
+      customerId: team ? numberIn(get("TeamID")) || 0 : customerId,
       name: team || nameToKeep(ownNameOf(get("UserName")), driver),
       plainName: team || driver.name,
       // Those of whoever drives now say nothing about his team.
