@@ -149,6 +149,17 @@ test("a team that is written down by hand and stays away tonight is one of teams
   expect(surnameOf(absent!.driver.name)).toBe(teamName("Apex Racing Team"));
 });
 
+test("whoever has changed his name keeps the face that he was given under his old one", () => {
+  const races = [seen(["Ann Berg", 3]), seen(["Ann Smith", 3]).replace("2", "3")];
+  const faces = { "ann berg": "freja", Bo: "mateo", "700123": "chiara" };
+  const { season } = readSeason(JSON.stringify({ faces, races: JSON.parse(`[${races}]`) }));
+  expect(withKnownDrivers(season, [entrant("Ann Smith", 3)]).faces).toEqual({
+    3: "freja",
+    Bo: "mateo",
+    700123: "chiara",
+  });
+});
+
 test("a team keeps its points under a new name", () => {
   const Drivers = [{ CarIdx: 1, UserName: "Ann", UserID: 5, TeamName: "Red Team", TeamID: 410 }];
   const tonight = [...entrantsOf({ WeekendInfo: { TeamRacing: 1 }, DriverInfo: { Drivers } }).values()];
