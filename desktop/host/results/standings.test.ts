@@ -138,6 +138,23 @@ test.each<[string, Partial<Season>, string[]]>([
   ).toEqual(expected);
 });
 
+test("those who share a place have the same points to gain the next one", () => {
+  const season = {
+    ...seasonOf(undefined, [1, "Ann", "Bo", "Cy"], [2, "Ann", "Cy", "Bo"]),
+    scoring: { points: [9] },
+  };
+  const rows = standingsOf(season, GT).map(({ driver, rank, pointsAhead }) => [
+    driver.name,
+    rank,
+    pointsAhead,
+  ]);
+  expect(rows).toEqual([
+    ["Ann", 1, null],
+    ["Cy", 2, 18],
+    ["Bo", 2, 18],
+  ]);
+});
+
 test("a place is that in the championship, also where some are not listed", () => {
   const season = seasonOf(undefined, [1, "Ann", "Bo", "Cy"]);
   const rows = standingsOf(season, GT, ({ name }) => name !== "Bo");

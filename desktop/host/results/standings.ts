@@ -22,7 +22,7 @@ export interface Standing {
   points: number;
   /** By round. */
   scores: ReadonlyMap<number, Score>;
-  /** Of the driver ahead, be he listed or not; null for the leader. */
+  /** Of whoever has the next better place, be he listed or not; null for the leader, or for those who share the lead. */
   pointsAhead: number | null;
 }
 
@@ -74,11 +74,15 @@ export function standingsOf(
       byFirstDifference(one.newestFirst, other.newestFirst),
   );
   let rank = 0;
+  let pointsAhead: number | null = null;
   const standings = rows.map((row, at) => {
     const ahead = rows[at - 1];
-    if (!ahead || compare(ahead, row) !== 0) rank = at + 1;
+    if (!ahead || compare(ahead, row) !== 0) {
+      rank = at + 1;
+      pointsAhead = ahead?.points ?? null;
+    }
     const { driver, points, scores } = row;
-    return { driver, rank, points, scores, pointsAhead: ahead?.points ?? null };
+    return { driver, rank, points, scores, pointsAhead };
   });
   return standings.filter(({ driver }) => isListed(driver));
 }

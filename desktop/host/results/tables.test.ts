@@ -63,14 +63,14 @@ test.each<[string, number, number, string[]]>([
 
 test("nobody is told to gain more than can still be won, and a disqualified driver is called so", () => {
   const corrections = ', "corrections": [{ "round": 1, "driver": "Cy", "disqualified": true }]';
-  const league = leagueOf(4, 5, corrections);
+  const league = leagueOf(3, 4, corrections);
   const [page] = standingsTable(league, { scope: "allDivisions", highlightPlayer: true }).pages!;
   expect(page!.map(({ name, points, minToGain }) => [name, points, minToGain])).toEqual([
-    ["Ann", 86, null],
-    ["Bo", 86, 1],
+    ["Bo", 68, null],
+    ["Ann", 61, 8],
     ["Cy", 15, null],
   ]);
-  const { drivers } = pointsByRound(league, SETTINGS, today(4));
+  const { drivers } = pointsByRound(league, SETTINGS, today(3));
   expect(drivers![2]!.scores[0]).toEqual({ state: "absent", points: 0, result: "DSQ" });
 });
 

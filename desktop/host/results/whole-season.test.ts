@@ -86,7 +86,7 @@ const ROUNDS: Round[] = [
     result: "Jim Ann Jim7 Cy Di",
     pointsOfRace: [10, 8, 6, 5, 4],
     // A win and a second place each.
-    table: ["1 Jim 18 -", "1 Ann 18 1", "3 Jim7 12 7", "4 Cy 10 3", "5 Di 8 3"],
+    table: ["1 Jim 18 -", "1 Ann 18 -", "3 Jim7 12 7", "4 Cy 10 3", "5 Di 8 3"],
   },
   {
     evening: "2026-03-15",
