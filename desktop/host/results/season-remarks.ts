@@ -47,7 +47,7 @@ function repeatedRaces({ driven }: About): WrittenFault[] {
 
 /** Whoever writes a name for another has one driver with the points of two, and one with none. */
 function repeatedDrivers({ driven }: About): WrittenFault[] {
-  const byHand = driven.filter(({ race }) => race.event === 0);
+  const byHand = driven.filter(({ race }) => isByHand(race));
   return byHand.flatMap(writtenDrivers).flatMap((drivers) => {
     const known = new Set<number | string>();
     return drivers.flatMap(({ driver, node }) => {
@@ -78,17 +78,24 @@ function racesElsewhere({ season, driven }: About): WrittenFault[] {
   });
 }
 
-/** Those of one evening belong together. Of others, one may have been driven again, or written down by hand once more. */
+/**
+ * Those of one evening belong together. Of others, one may have been driven again, or written down by hand once more. A week of a series,
+ * which no calendar has, sees as many races as somebody drives.
+ */
 function racesTooMany({ season, driven }: About): WrittenFault[] {
   const { races, calendar = [] } = season;
-  return driven.flatMap(({ race: { round }, node }, at) => {
+  const differ = (values: readonly unknown[]) => new Set(values).size > 1;
+  return driven.flatMap(({ race, node }) => {
+    const { round } = race;
     const own = racesIn({ races }, round);
-    const planned = calendar.find((each) => each.round === round)?.races ?? 1;
-    const isLast = own.at(-1) === driven[at]!.race;
-    if (!isLast || own.length <= planned || new Set(own.map(({ date }) => date)).size === 1) return [];
+    const planned = calendar.find((each) => each.round === round);
+    const isDoubtful = differ(own.map(({ date }) => date)) && (planned || differ(own.map(isByHand)));
+    if (race !== own.at(-1) || own.length <= (planned?.races ?? 1) || !isDoubtful) return [];
     return faultAt(node, "season.manyRaces", { round, count: own.length });
   });
 }
+
+const isByHand = ({ event }: SeasonRace) => event === 0;
 
 function unknownDrivers({ season, file }: About): WrittenFault[] {
   return (season.corrections ?? []).flatMap((correction, at) => {

@@ -21,7 +21,7 @@ function leagueOf(driven: number, planned: number, more = ""): Championship {
     season,
     standings: standingsOf(season, undefined),
     camera: undefined,
-    carClassId: undefined,
+    carClassId: 0,
     className: "",
     division: 0,
     isUndivided: true,
