@@ -36,7 +36,7 @@ const deed = fc.oneof(
   { weight: 1, arbitrary: fc.record({ trouble: is("full", "readOnly", "held", "unplugged", undefined) }) },
 );
 const anyEvening: fc.Arbitrary<Evening> = fc.record({
-  moments: fc.array(fc.record({ after: fc.nat(12), deed }), { maxLength: 20 }),
+  moments: fc.array(fc.record({ after: fc.nat(12), deed }), { maxLength: 20, size: "max" }),
   later: fc.array(fc.oneof(is("open"), save), { maxLength: 2 }),
 });
 
@@ -70,19 +70,30 @@ function expectAllThere({ text, saved, reports, ...outcome }: Outcome): void {
   if (missing.some(({ event }) => event === newest)) expect(outcome.isToldOfLostRace).toBe(true);
 }
 
+const saveAtOnce = (edit: (typeof EDITS)[number]) => ({
+  save: { edit, editor: "atOnce", time: "now", isWindows: false } as const,
+});
 const FOUND: Evening[][] = [
   // He has taken out a race of the evening before, and nobody had it any more once the next one was driven.
   [
     { moments: [{ after: 0, deed: { race: 1, order: 0 } }], later: [] },
     {
       moments: [
-        {
-          after: 0,
-          deed: { save: { edit: "takeOut", editor: "atOnce", time: "now", isWindows: false } },
-        },
+        { after: 0, deed: saveAtOnce("takeOut") },
         { after: 0, deed: { race: 1, order: 0 } },
       ],
       later: [],
+    },
+  ],
+  // He has opened the file before the last result, and saves it when Tarvel has ended.
+  [
+    {
+      moments: [
+        { after: 0, deed: { race: 1, order: 0 } },
+        { after: 60, deed: "open" },
+        { after: 0, deed: { race: 1, order: 1 } },
+      ],
+      later: [saveAtOnce("points")],
     },
   ],
 ];
