@@ -25,6 +25,8 @@ export interface RunningHost extends HostAddress {
   dataFolder: string;
   /** Lets it hang, as under a debugger or on a PC that has run out of memory, until it is called again. */
   hang(isHanging: boolean): void;
+  /** It can write down nothing more, and leaves its data folder until it is stopped. */
+  kill(): Promise<void>;
   /** Ends it as Ctrl+C does, and waits until it is gone. The end of the test file does the same. */
   stop(): Promise<void>;
 }
@@ -32,6 +34,8 @@ export interface RunningHost extends HostAddress {
 interface HostSettings {
   /** Where the simulated weekend begins, such as "race+1200". */
   at?: string;
+  /** Such as "--teams". */
+  flags?: readonly string[];
   /** A folder to keep: without it each host gets an empty one, which goes with it. */
   data?: string;
   /** Any free one without it. */
@@ -55,24 +59,38 @@ let engine: LaunchOptions = {
 /** Runs the built program: `npm test` builds it first, `node workshop/build.mjs` does alone. */
 export async function startHost({
   at,
+  flags = [],
   data,
   port = 0,
   program = root,
 }: HostSettings = {}): Promise<RunningHost> {
   const dataFolder = data ?? mkdtempSync(join(tmpdir(), "tarvel-test-"));
-  const args = ["--headless", "--port", String(port), "--data", dataFolder, ...(at ? ["--at", at] : [])];
+  const args = [
+    "--headless",
+    "--port",
+    String(port),
+    "--data",
+    dataFolder,
+    ...(at ? ["--at", at] : []),
+    ...flags,
+  ];
   const child = spawn(process.execPath, [join(program, "dist", "host.mjs"), ...args]);
   const panelAddress = await printedAddress(child);
+  const isGone = new Promise<void>((resolve) => child.once("exit", () => resolve()));
   const host: RunningHost = {
     origin: new URL(panelAddress).origin,
     panelAddress,
     dataFolder,
     hang: (isHanging) => void child.kill(isHanging ? "SIGSTOP" : "SIGCONT"),
+    async kill() {
+      child.kill("SIGKILL");
+      await isGone;
+    },
     async stop() {
       if (!hosts.delete(host)) return;
       host.hang(false);
-      const gone = new Promise((resolve) => child.once("exit", resolve));
-      if (child.exitCode === null && child.kill("SIGINT")) await gone;
+      child.kill("SIGINT");
+      await isGone;
       if (!data) rmSync(dataFolder, { recursive: true, force: true });
     },
   };
