@@ -21,7 +21,7 @@ type Decide = (desk: Desk, about: About) => Promise<void>;
 
 const PENALTY = -3;
 
-export const DECISIONS: Record<Deed["what"], Decide> = {
+const DECISIONS: Record<Deed["what"], Decide> = {
   async place(desk, about) {
     const { result, driver, place } = about;
     result.placed.splice(result.placed.indexOf(driver), 1);
@@ -43,11 +43,13 @@ export const DECISIONS: Record<Deed["what"], Decide> = {
     });
   },
   async takeOut({ edit }, { result: { race }, all }) {
+    keepNames(all);
     for (const result of all) result.isVoid = true;
     race.isTakenOut = true;
     await edit((season) => void (season.races = season.races.filter((each) => !isRace(race)(each))));
   },
   async writeAnew({ edit }, { result: { race }, all, called }) {
+    keepNames(all);
     await edit(({ races }) => void (races[races.findIndex(isRace(race))] = byHand(all, called)));
     race.event = 0;
   },
@@ -69,18 +71,24 @@ export async function decide(desk: Desk, deed: Deed): Promise<string | undefined
 }
 
 /** Stewards count the races of a round, so none of them may go after that. */
-function isPossible({ races }: Desk, what: Deed["what"], all: readonly Result[]): boolean {
+function isPossible({ races, story }: Desk, what: Deed["what"], all: readonly Result[]): boolean {
   if (what === "place" || what === "disqualify" || what === "takePoints") return true;
   const [{ race }] = all as [Result];
   const inRound = races.filter(({ round }) => round === race.round);
   if (inRound.some(({ isDecided }) => isDecided)) return false;
   if (what === "swap") return true;
-  const drivers = all.flatMap(({ placed, disqualified }) => [...placed, ...disqualified]);
-  // Of several races in one round, those by hand have no evening, and look like others that were written twice.
-  const isFree = what === "takeOut" || (inRound.length === 1 && all.every(({ table }) => table !== "guest"));
-  if (!isFree || !drivers.every(canBeForgotten)) return false;
-  for (const driver of drivers) driver.keepsName = true;
-  return true;
+  // Tarvel knows such a race by its round, if that has but one, and nobody has given it another number.
+  const isOnlyOne = story.hasCalendar && inRound.length === 1;
+  const isFree = what === "takeOut" || (isOnlyOne && all.every(({ table }) => table !== "guest"));
+  return isFree && driversIn(all).every(canBeForgotten);
+}
+
+const driversIn = (results: readonly Result[]) =>
+  results.flatMap(({ placed, disqualified }) => [...placed, ...disqualified]);
+
+/** Their race no longer says who they are. */
+function keepNames(all: readonly Result[]): void {
+  for (const driver of driversIn(all)) driver.keepsName = true;
 }
 
 async function correct({ edit }: Desk, { result: { race }, driver, called }: About, what: object) {

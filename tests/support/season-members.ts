@@ -45,7 +45,7 @@ const isNamesake = ({ name }: Driver) => name.startsWith("Jim");
 export const isKnown = (driver: Driver) => driver.names.length > 0 || !isNamesake(driver);
 
 /** Without the race that has his name beside his number, nobody can know him under another one. */
-export const canBeForgotten = (driver: Driver) => driver.names.length === 1 && !isNamesake(driver);
+export const canBeForgotten = (driver: Driver) => driver.names.join() === driver.name && !isNamesake(driver);
 
 /** As he is called until Tarvel has seen him. */
 export const firstNameOf = ({ names, name }: Driver) => names[0] ?? name;
