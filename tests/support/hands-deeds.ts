@@ -148,7 +148,8 @@ const DEEDS: Deeds = {
     return "reloads the page";
   },
 
-  async goByKeyboard({ panel, forgetPromises }, { keys }) {
+  async goByKeyboard({ panel, settle }, { keys }) {
+    await settle();
     const pressed: string[] = [];
     for (const key of keys) {
       const endsTarvel = () => document.activeElement?.closest("#btnQuit, #notice") !== null;
@@ -156,16 +157,15 @@ const DEEDS: Deeds = {
       await panel.keyboard.press(key);
       pressed.push(key);
     }
-    forgetPromises();
     return `presses ${pressed.join(", ")}`;
   },
 
-  async pressAnything({ panel, forgetPromises }, { which, presses }) {
+  async pressAnything({ panel, settle }, { which, presses }) {
+    await settle();
     const all = panel.locator(".page.visible :is(button, input[type=checkbox]):enabled:visible");
     const one = all.nth(Math.floor(which * (await all.count())));
     const named = await one.evaluate((button) => button.ariaLabel ?? (button.id || button.textContent));
     await one.click({ clickCount: presses, delay: 60 });
-    forgetPromises();
     return `presses "${named}" with ${presses} clicks`;
   },
 };

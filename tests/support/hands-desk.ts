@@ -22,11 +22,18 @@ export async function openDesk(host: HostAddress, isHostBusy: boolean) {
   const complaints: string[] = [];
   const outcome = () => outcomeOf(bridge);
 
+  const broken = async () => promises.broken(await outcome()).map((what) => `not as it was set: ${what}`);
+
+  async function settle(): Promise<void> {
+    complaints.push(...(await lasting(broken)));
+    promises.forget();
+  }
+
   async function faults(): Promise<string[]> {
     const [mine = {}, theirs = {}] = await Promise.all(both.map(({ panel }) => panel.evaluate(whatItSays)));
     const stuck = await Promise.all(both.map(({ panel }) => panel.evaluate(whatIsStuck)));
     return [
-      ...promises.broken(await outcome()).map((what) => `not as it was set: ${what}`),
+      ...(await broken()),
       ...Object.keys(mine)
         .filter((name) => mine[name] !== theirs[name])
         .map((name) => `${name} is "${mine[name]}" in one panel, and "${theirs[name]}" in the other`),
@@ -48,7 +55,7 @@ export async function openDesk(host: HostAddress, isHostBusy: boolean) {
         complain,
         press: (selector, clicks) => press(panel, selector, clicks),
         promise: (record, part, isKept) => promises.add({ whose, record, part, isKept }),
-        forgetPromises: promises.forget,
+        settle,
       };
       const what = await doDeed(hand, deed).catch(({ message }: Error) =>
         complain(`${deed.does} could not be done: ${message}`),

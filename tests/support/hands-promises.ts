@@ -16,8 +16,8 @@ export interface Hand {
   press(selector: string, presses?: number): Promise<boolean>;
   /** Holds until somebody changes the same part of this record again. */
   promise(record: string, part: string, isKept: (outcome: Outcome) => boolean): void;
-  /** Nobody knows what was changed just now. */
-  forgetPromises(): void;
+  /** Looks at all that was promised so far: nobody knows what the deed that follows will change. */
+  settle(): Promise<void>;
   complain(what: string): void;
 }
 
