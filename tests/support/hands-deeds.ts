@@ -84,12 +84,12 @@ const DEEDS: Deeds = {
     await turnTo(panel, region);
     const order = await shownOrder(panel, region);
     const place = Math.floor(onto * order.length);
-    const other = order[place]!;
-    await rowOf(panel, item)
-      .locator(".overlay-item-label")
-      .dragTo(rowOf(panel, other as RegionItem));
+    const other = rowOf(panel, order[place]! as RegionItem);
+    // Nobody scrolls with the button held, and the list is not as high as the window.
+    await other.scrollIntoViewIfNeeded();
+    await rowOf(panel, item).locator(".overlay-item-label").dragTo(other);
     promiseOrder(promise, region, item, place);
-    return `drags "${item}" onto "${other}"`;
+    return `drags "${item}" onto "${order[place]}"`;
   },
 
   async stepRow({ panel, promise }, { item, key, times }) {

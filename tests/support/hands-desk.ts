@@ -45,7 +45,9 @@ export async function openDesk(host: HostAddress, isHostBusy: boolean) {
   return {
     done,
     outcome,
-    hasLostHost: () => both.some(({ hasLostHost }) => hasLostHost),
+    hasLostHost: () =>
+      both.some(({ hasLostHost }) => hasLostHost) ||
+      complaints.some((what) => what.includes("The host is away")),
     async act(whose: keyof typeof windows, deed: Deed): Promise<void> {
       const { panel } = windows[whose];
       const complain = (what: string) => void complaints.push(`${whose}: ${what}`);

@@ -34,8 +34,8 @@ async function openWindow(host: HostAddress): Promise<PanelWindow> {
   const panel = await openPanel(host);
   panel.setDefaultTimeout(PATIENCE_MS);
   const window = { panel, hasLostHost: false };
-  await panel.exposeFunction("loseHost", () => {
-    window.hasLostHost = true;
+  panel.on("console", (message) => {
+    window.hasLostHost ||= message.text().includes("The host is away");
   });
   await panel.addInitScript(holdAnswers);
   return window;
@@ -43,7 +43,6 @@ async function openWindow(host: HostAddress): Promise<PanelWindow> {
 
 declare global {
   interface Window {
-    loseHost(): void;
     /** What the panel has not heard yet; without it, it hears everything at once. */
     unheard?: (() => void)[] | undefined;
   }
@@ -58,7 +57,6 @@ function holdAnswers(): void {
         if (window.unheard && !isSignOfLife) window.unheard.push(() => listen(message));
         else listen(message);
       });
-      this.addEventListener("close", () => window.loseHost());
     }
   };
 }
