@@ -9,8 +9,6 @@ import { createPromises, type Hand, type Outcome } from "./hands-promises";
 import { hearAnswers, PATIENCE_MS, press, stopListening, windowOf } from "./hands-window";
 import { type HostAddress, openBridge, openFeed } from "./host";
 
-export type Desk = Awaited<ReturnType<typeof openDesk>>;
-
 /** `isHostBusy`: much is done in a panel before it hears an answer to the first of it. */
 export async function openDesk(host: HostAddress, isHostBusy: boolean) {
   const bridge = await openBridge(host);
