@@ -13,6 +13,7 @@ import {
   NOTHING_KNOWN,
   pageOfMoments,
   sessionText,
+  timeClasses,
   weatherText,
 } from "./console-core";
 
@@ -74,6 +75,16 @@ test("the weather says what is known of it", () => {
   expect(weatherText({ ...race.monitor, airTemp: 23.5, trackTemp: undefined, windSpeed: 5 }, t)).toBe(
     "Air 24°C · Wind 18 km/h",
   );
+});
+
+test.each<[string, number | undefined, number | undefined, number, [string, string]]>([
+  ["before anybody has a best lap", 86.68, undefined, Number.POSITIVE_INFINITY, ["", ""]],
+  ["that is the best of the class", 84.5, 84.5, 84.5, ["dc-session-best", "dc-session-best"]],
+  ["that is the best of his own", 85.1, 85.1, 84.5, ["dc-personal-best", ""]],
+  ["slower than the best of the class, which is his", 85.1, 84.5, 84.5, ["", "dc-session-best"]],
+  ["that doesn't count, though it was faster", 84.2, 85.1, 84.5, ["", ""]],
+])("the marks of a last lap %s", (_, lastLapTime, bestLapTime, bestOfClass, [last, best]) => {
+  expect(timeClasses({ lastLapTime, bestLapTime }, bestOfClass)).toEqual({ last, best });
 });
 
 test("cameras stand where the hand expects them, however the circuit writes their names", () => {

@@ -135,6 +135,16 @@ export function classesOf(drivers: readonly DirectorDriver[]): Map<number, Direc
   return classes;
 }
 
+/** The first lap of a race is nobody's best: a last lap has a mark only where it also stands there as the best. */
+export function timeClasses(
+  { lastLapTime, bestLapTime }: Pick<DirectorDriver, "lastLapTime" | "bestLapTime">,
+  bestOfClass: number,
+): { last: string; best: string } {
+  if (bestLapTime === undefined) return { last: "", best: "" };
+  const best = bestLapTime <= bestOfClass ? "dc-session-best" : "";
+  return { last: lastLapTime === bestLapTime ? best || "dc-personal-best" : "", best };
+}
+
 export function findCamera(cameras: readonly CameraGroup[], ...wanted: string[]): string | undefined {
   for (const key of wanted.map(cameraKey)) {
     const found = key && cameras.find(({ GroupName }) => cameraKey(GroupName) === key);

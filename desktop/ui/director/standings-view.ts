@@ -8,7 +8,7 @@ import { element } from "../dom";
 import { countText } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
-import { classesOf, hexColor, isRace, sessionText, weatherText } from "./console-core";
+import { classesOf, hexColor, isRace, sessionText, timeClasses, weatherText } from "./console-core";
 import type { View } from "./console-state";
 import { createRowKeeper, type Row } from "./rows";
 
@@ -150,7 +150,7 @@ interface Marks {
 
 function driverRow(driver: DirectorDriver, marks: Marks): Row {
   const texts = cellTexts(driver, marks);
-  const classes = timeClasses(driver, marks.best);
+  const classes: Partial<Record<Column, string>> = timeClasses(driver, marks.best);
   const states = rowStates(driver, marks);
   const pill = marks.isOnAir ? "onAir" : driver.isInPit ? "pit" : driver.isOffTrack ? "offTrack" : undefined;
   return {
@@ -210,18 +210,6 @@ function rowStates(driver: DirectorDriver, marks: Marks): string[] {
     out: isOutOfRace(driver, marks.isRace),
   };
   return Object.entries(states).flatMap(([state, applies]) => (applies ? [state] : []));
-}
-
-function timeClasses(
-  { lastLapTime, bestLapTime }: DirectorDriver,
-  sessionBest: number,
-): Partial<Record<Column, string>> {
-  const isBest = (time: number | undefined) => time !== undefined && time <= sessionBest;
-  const isOwnBest = lastLapTime !== undefined && lastLapTime === bestLapTime;
-  return {
-    last: isBest(lastLapTime) ? "dc-session-best" : isOwnBest ? "dc-personal-best" : "",
-    best: isBest(bestLapTime) ? "dc-session-best" : "",
-  };
 }
 
 /** Where a name has no room, the first name gives way. */
