@@ -90,7 +90,9 @@ export function sessionText({ monitor, drivers }: DirectorSnapshot, t: Translate
   // Past the flag the cars are on a lap that the race doesn't have.
   const newest = Math.max(0, ...drivers.map((driver) => driver.lap));
   const lap = t("director.standings.lap", { lap: hasTotal ? Math.min(newest, lapsTotal) : newest });
-  const isTimed = remaining >= 0 && remaining < NO_LIMIT.seconds;
+  // A race over laps has no clock, and past its flag the host still gives it one that has run out.
+  const isOver = drivers.some(({ isFinished }) => isFinished);
+  const isTimed = !isOver && remaining >= 0 && remaining < NO_LIMIT.seconds;
   return [
     sessionNameText(sessionName, t),
     hasTotal ? `${lap}/${lapsTotal}` : lap,
