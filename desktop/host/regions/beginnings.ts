@@ -123,7 +123,7 @@ export function goOn(regions: Regions, circumstances: Circumstances, nowMs: numb
     if (prepares) return getReady(timed, regions, circumstances, nowMs);
     return timed.wasSeen || !isSeen(timed, regions) ? timed : { ...timed, wasSeen: true };
   });
-  return noteLatePages({ ...regions, showings }, regions, circumstances);
+  return noteLatePages({ ...regions, showings }, regions, circumstances, nowMs);
 }
 
 function isSeen(showing: Showing, regions: Regions): boolean {
