@@ -254,6 +254,8 @@ test("a graphic that is chosen from elsewhere stands in its list until another o
   await expect.poll(offered).toContain("Race Results");
   await list.selectOption("Intro");
   expect(await offered()).not.toContain("Race Results");
+  await list.pressSequentially("Race Results");
+  expect(await list.inputValue()).not.toBe("raceresults");
 });
 
 test("another language reaches an open drawer, whose settings then still work", async () => {

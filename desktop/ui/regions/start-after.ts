@@ -15,7 +15,8 @@ export function buildStartAfterSelects(): void {
       ...REGIONS.map((region) => {
         const items = Object.keys(regionItemLabels(region)).filter(canBeFollowed);
         // Settings from elsewhere may have chosen what is not offered here: it is in the list until another one is chosen.
-        const hiding = (isOffered: boolean) => (isOffered ? {} : { hidden: "" });
+        // Whoever types the first letters of a name would find one that is only hidden.
+        const hiding = (isOffered: boolean) => (isOffered ? {} : { hidden: "", disabled: "" });
         const isOffered = (item: string) => isOfferedTo(sequence, item);
         const name = `regions.name.${region}`;
         return element(
