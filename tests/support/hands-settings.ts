@@ -77,9 +77,11 @@ const SETTERS: Setters = {
   },
   async list(hand, control, share) {
     const list = holderOf(hand.panel, control);
-    const options = list.locator("option:enabled");
-    const index = Math.floor(share * (await options.count()));
-    const [value = ""] = await list.selectOption({ index });
+    const offered = await list
+      .locator("option:enabled")
+      .evaluateAll((options) => options.map((option) => (option as HTMLOptionElement).value));
+    const value = one(offered, share);
+    await list.selectOption(value);
     promise(hand, control, (stored) => String(stored) === value);
     return `"${value}"`;
   },
