@@ -32,8 +32,9 @@ export async function openDesk(host: HostAddress, isHostBusy: boolean) {
     const stuck = await Promise.all(both.map(({ panel }) => panel.evaluate(whatIsStuck)));
     return [
       ...(await broken()),
+      // A notice has its settings only once somebody has opened them.
       ...Object.keys(mine)
-        .filter((name) => mine[name] !== theirs[name])
+        .filter((name) => name in theirs && mine[name] !== theirs[name])
         .map((name) => `${name} is "${mine[name]}" in one panel, and "${theirs[name]}" in the other`),
       ...stuck.flat().map((what) => `stuck: ${what}`),
       ...(await pages.faults(bridge)),
