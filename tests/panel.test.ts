@@ -180,6 +180,17 @@ test("a slider stays under the operator's hand while others change the settings"
   await expect.poll(() => slider.inputValue()).toBe("5");
 });
 
+test("the last step of a slider is kept, though the panel is closed at once", async () => {
+  const panel = await openPanel(host);
+  await openSettings(panel, "fullscreen", "replay");
+  const volume = panel.locator("#sliderReplayVolume");
+  await volume.press("Home");
+  await volume.press("ArrowRight");
+  await panel.reload();
+  await expect.poll(async () => (await storedSettings(mine)).replay.volume).toBe(1);
+  await panel.close();
+});
+
 test("a number stays as it is when the page is scrolled with the pointer on it", async () => {
   await openSettings(mine, "left", "standings");
   const laps = mine.locator("#inputTyreInterval");

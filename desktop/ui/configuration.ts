@@ -88,23 +88,26 @@ export function statusErrorText(status: MirrorStatus): string {
 /** The text of a refusal {code, params}. */
 export const serverText = (refusal: unknown): string => i18n.message(refusal);
 
-const waiting = new Map<string, ReturnType<typeof setTimeout>>();
+const waiting = new Map<string, { timer: ReturnType<typeof setTimeout>; sendNow(): void }>();
 
 /** Runs `send` once `key` has rested for so long; a later call with the same key takes its place. */
 export function sendWhenRested(key: string, waitMs: number, send: () => void): void {
-  clearTimeout(waiting.get(key));
-  waiting.set(
-    key,
-    setTimeout(() => {
-      waiting.delete(key);
-      send();
-    }, waitMs),
-  );
+  cancelWaiting(key);
+  const sendNow = () => {
+    cancelWaiting(key);
+    send();
+  };
+  waiting.set(key, { timer: setTimeout(sendNow, waitMs), sendNow });
 }
 
 export function cancelWaiting(key: string): void {
-  clearTimeout(waiting.get(key));
+  clearTimeout(waiting.get(key)?.timer);
   waiting.delete(key);
 }
+
+// Whoever closes the panel right after the last step wants to keep it.
+window.addEventListener("pagehide", () => {
+  for (const { sendNow } of [...waiting.values()]) sendNow();
+});
 
 export const isWaiting = (key: string): boolean => waiting.has(key);
