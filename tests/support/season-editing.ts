@@ -35,8 +35,6 @@ export const GUEST = "Guest";
 
 const LONG_AGO = new Date("2020-01-01");
 
-export type Operator = ReturnType<typeof createOperator>;
-
 export function createOperator(path: () => string) {
   /** As his editor has it. */
   let opened: string | undefined;
