@@ -112,9 +112,9 @@ function foreignNumbers({ season: { untouched = [] }, driven }: About): WrittenF
   return driven.flatMap((each) => {
     if (untouched.includes(each.race)) return [];
     const drivers = writtenDrivers(each).flat();
-    // Namesakes may well meet.
-    const isHere = ({ customerId }: SeasonDriver) =>
-      drivers.some(({ driver }) => driver.customerId === customerId);
+    // Namesakes may well meet, while two whose names were swapped are no namesakes.
+    const isHere = (one: SeasonDriver) =>
+      drivers.some(({ driver }) => driver.customerId === one.customerId && driver.name === one.name);
     return drivers.flatMap(({ driver: { name, customerId }, node }) => {
       const other = customerId > 0 && numbered.find((one) => one.name === name && !isHere(one));
       if (!other) return [];
