@@ -37,7 +37,7 @@ export class WrittenFault extends Error {
 const LONGEST_QUOTE = 20;
 
 const BLANK = /[\s\uFEFF]*/y;
-const TEXT = /"(?:[^"\\\n\r\t]|\\.)*"/y;
+const TEXT = /"(?:[^"\\\n\r]|\\.)*"/y;
 const WORD = /[\w.+-]+/y;
 const BRACKETS = { "[": "]", "{": "}" } as const;
 
@@ -71,7 +71,8 @@ export function parseWritten(text: string, remark: (fault: WrittenFault) => void
     const found = take(TEXT);
     if (found === undefined) throw wrong(text.charAt(at) === '"' ? "written.openText" : "written.misplaced");
     try {
-      return JSON.parse(found) as string;
+      // Names that come from two columns of a table have a tab between them.
+      return JSON.parse(found.replaceAll("\t", " ")) as string;
     } catch {
       at = from;
       throw wrong("written.misplaced");
