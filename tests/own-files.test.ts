@@ -74,7 +74,9 @@ test("each file with a fault is told with what to do, until it is mended", async
 
     // Another one in its place comes by itself.
     write("logos/leagues/77.png", readFileSync("public/assets/branding/tarvel-logo-light.png"));
+    write("tracks/999.json", '{ "path": "M0 0H900V600Z" }');
     await expect.poll(() => logo.getAttribute("src"), { timeout: 20_000 }).not.toBe(first);
+    await map.frameLocator("iframe").locator('#track-path[d="M0 0H900V600Z"]').waitFor({ state: "attached" });
 
     // Seasons are written after the evening.
     clearInterval(drive);

@@ -37,6 +37,10 @@ export interface FoundFile {
   modifiedMs: number;
 }
 
+/** Another one as soon as the file has changed. */
+export const versionOf = ({ size, modifiedMs }: FoundFile): string =>
+  `${size.toString(36)}-${Math.round(modifiedMs).toString(36)}`;
+
 /** The file that an address names within a folder; the address is the decoded part below the folder's own. */
 export async function findFile(folder: string, address: string): Promise<FoundFile | undefined> {
   if (!staysInside(address)) return undefined;
@@ -60,7 +64,7 @@ export async function sendFile(
   headers: Record<string, string> = {},
 ): Promise<void> {
   const type = TYPES[extname(file.path).toLowerCase()] ?? "application/octet-stream";
-  const tag = `"${file.size.toString(36)}-${Math.round(file.modifiedMs).toString(36)}"`;
+  const tag = `"${versionOf(file)}"`;
   const all: Record<string, string> = {
     "Content-Type": type,
     "Cache-Control": "no-cache",

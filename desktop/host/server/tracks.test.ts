@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { PanelText } from "../../../contract/panel-text";
 import { createTracks, type Tracks } from "./tracks";
 
@@ -11,11 +11,14 @@ const [SPA, NOWHERE] = [523, 999];
 let dataFolder: string;
 let tracks: Tracks;
 let problem: PanelText | null;
+const changed = vi.fn();
 beforeEach(() => {
+  changed.mockClear();
   dataFolder = mkdtempSync(join(tmpdir(), "tarvel-tracks-"));
   tracks = createTracks({
     programFolder,
     dataFolder,
+    onChange: changed,
     onProblem(now) {
       problem = now;
     },
@@ -47,6 +50,25 @@ test("a circuit that the maps can't show is named until they can", async () => {
   expect(problem).toEqual({ code: "map.noOutline", params: { id: NOWHERE, name: "Nowhere Ring" } });
   await tracks.follow(session(SPA));
   expect([problem, tracks.areMapsEmpty]).toEqual([null, false]);
+});
+
+test("maps hear of each change of an operator's outline, and of nobody else's", async () => {
+  const versions = new Set<string | undefined>();
+  const look = async (id: number) => {
+    await tracks.follow(session(id));
+    versions.add(tracks.completed(session(id)).WeekendInfo?.OutlineVersion);
+  };
+  await look(SPA);
+  expect([changed.mock.calls.length, ...versions]).toEqual([0, undefined]);
+  const path = write(`${NOWHERE}.json`, OUTLINE);
+  await look(NOWHERE);
+  await look(NOWHERE);
+  write(`${NOWHERE}.json`, OUTLINE.replace("}", ', "clockwise": true}'));
+  await look(NOWHERE);
+  expect([changed.mock.calls.length, versions.size]).toEqual([2, 3]);
+  rmSync(path);
+  await look(NOWHERE);
+  expect([changed.mock.calls.length, versions.size]).toEqual([3, 3]);
 });
 
 const inUtf16 = (text: string) => Buffer.from(`\uFEFF${text}`, "utf16le");

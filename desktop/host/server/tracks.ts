@@ -8,7 +8,7 @@ import type { TrackOutlines, TrackRecord } from "../../../contract/track";
 import sharedOutlines from "../../../public/data/tracks.json";
 import { decodeWritten, problemIn } from "../written-json";
 import { readOutline } from "./own-outline";
-import { type FoundFile, findFile } from "./static-files";
+import { type FoundFile, findFile, versionOf } from "./static-files";
 
 const OUTLINE = /^\/(?:api\/trackmap|data\/tracks)\/(\d{1,9})$/;
 const DRAWING = /^\/data\/track-scenery\/(\d{1,9})\/([a-z-]+\.svg)$/;
@@ -23,6 +23,8 @@ export interface Tracks {
   read(trackId: number): Promise<TrackRecord | undefined>;
   /** The maps have nothing to draw for the circuit of the session. */
   readonly areMapsEmpty: boolean;
+  /** With the version of the operator's own outline, so that maps draw it anew once it has changed. */
+  completed(record: SessionInfoRecord): SessionInfoRecord;
   /** Looks again whether the maps can show the session's circuit. */
   follow(record: SessionInfoRecord): Promise<void>;
 }
@@ -30,6 +32,8 @@ export interface Tracks {
 export interface TrackParts {
   programFolder: string;
   dataFolder: string;
+  /** The operator has brought an outline of the session's circuit, changed it or taken it away. */
+  onChange(): void;
   onProblem(problem: PanelText | null): void;
 }
 
@@ -40,10 +44,12 @@ interface OwnOutline {
   problem: PanelText | null;
 }
 
-export function createTracks({ programFolder, dataFolder, onProblem }: TrackParts): Tracks {
+export function createTracks({ programFolder, dataFolder, onChange, onProblem }: TrackParts): Tracks {
   const ours = join(programFolder, "public", "data");
   const operators = join(dataFolder, "tracks");
   let areMapsEmpty = false;
+  /** Of the operator's own outlines, by track id. */
+  const versions = new Map<number | undefined, string>();
 
   const outline = (id: number) => findFile(ours, `tracks/${circuitOf(id)}.json`);
 
@@ -87,6 +93,10 @@ export function createTracks({ programFolder, dataFolder, onProblem }: TrackPart
     get areMapsEmpty() {
       return areMapsEmpty;
     },
+    completed(record) {
+      const OutlineVersion = versions.get(record.WeekendInfo?.TrackID);
+      return OutlineVersion ? { ...record, WeekendInfo: { ...record.WeekendInfo, OutlineVersion } } : record;
+    },
     async follow({ WeekendInfo = {} }) {
       const { TrackID: id = 0, TrackDisplayName, TrackName = "?" } = WeekendInfo;
       const own = id ? await ownOutline(id) : undefined;
@@ -94,6 +104,10 @@ export function createTracks({ programFolder, dataFolder, onProblem }: TrackPart
       areMapsEmpty = isUnknown || (own !== undefined && !own.record);
       const name = TrackDisplayName || TrackName;
       onProblem(isUnknown ? { code: "map.noOutline", params: { id, name } } : (own?.problem ?? null));
+      const version = own ? versionOf(own.file) : "";
+      const isNews = version !== (versions.get(id) ?? "");
+      versions.set(id, version);
+      if (isNews) onChange();
     },
   };
 }

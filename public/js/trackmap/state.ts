@@ -33,6 +33,8 @@ export const NO_HAZARD: Readonly<TrackHazard> = Object.freeze({
 
 export const state = {
   trackId: undefined as number | undefined,
+  /** Of an outline that the operator has drawn. */
+  outlineVersion: undefined as string | undefined,
   trackData: undefined as TrackRecord | undefined,
   /** By how much dots, labels and the line are drawn larger than usual, where the whole picture is small. */
   enlarged: 1,
