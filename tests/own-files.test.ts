@@ -78,6 +78,11 @@ test("each file with a fault is told with what to do, until it is mended", async
     await expect.poll(() => logo.getAttribute("src"), { timeout: 20_000 }).not.toBe(first);
     await map.frameLocator("iframe").locator('#track-path[d="M0 0H900V600Z"]').waitFor({ state: "attached" });
 
+    // Of a circuit that can't be drawn, nothing stays on air.
+    write(FILES[1]![0], FILES[1]![1]);
+    const line = map.frameLocator("iframe").locator("#track-start-finish");
+    await expect.poll(() => line.boundingBox().then((box) => box?.width ?? 0)).toBe(0);
+
     // Seasons are written after the evening.
     clearInterval(drive);
     listeners!.onConnection(false);
