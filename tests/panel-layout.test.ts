@@ -10,6 +10,9 @@ const WINDOWS = [
   [1280, 800],
   [1000, 700],
   [800, 700],
+  // Half of a small screen, beside the streaming software.
+  [683, 728],
+  [500, 800],
 ] as const;
 const SPIN = { code: "highlights.clip.spin", params: { driver: "João Pedro Figueiredo" } };
 
