@@ -53,6 +53,22 @@ test("one press plays the race again, with its graphics, and then the stream is 
   tower.socket.close();
 });
 
+test("whoever presses pause just as a lap's card comes doesn't begin its clip anew", async () => {
+  await panel.locator("#hlSpeedSelect").selectOption("8");
+  await panel.locator("#hlBtnRestart").click();
+  await expect.poll(line).toBe("Playing");
+  const { call } = await openBridge(host);
+  const { sequenceId } = await call("getReelPlayer");
+  await panel.waitForFunction(() => {
+    const isCardUp = document.querySelector("#hlPlayerState")!.textContent === "Loading";
+    if (isCardUp) document.querySelector<HTMLElement>("#hlBtnPlayPause")!.click();
+    return isCardUp;
+  });
+  await expect.poll(line).toBe("Playing");
+  expect((await call("getReelPlayer")).sequenceId).toBe(sequenceId);
+  await call("hlReturnLive");
+});
+
 test("a reel can be paused, left for another clip, and goes on from there", async () => {
   await panel.locator("#hlSpeedSelect").selectOption("1");
   await panel.locator("#hlBtnRestart").click();

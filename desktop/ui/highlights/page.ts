@@ -196,6 +196,7 @@ async function takePlayer(player: ReelPlayer): Promise<void> {
     if (answer) state.sequence = answer.sequence;
   }
   if (isNews) {
+    drawControls();
     showTimeline(state);
     markClip(clipOnAir(state), true);
   }
@@ -283,11 +284,15 @@ function showTable(): void {
   markClip(clipOnAir(state));
 }
 
-/** An action of the player disables the controls of all others; a scan does so for as long as it runs. */
+/**
+ * An action of the player disables the controls of all others, and so does the card of a lap: whoever meant to pause would begin its
+ * clip anew. A scan does so for as long as it runs.
+ */
 function drawControls(): void {
+  const isBusy = gate.busy || state.player.phase === "loading";
   keepFocus(() => {
     for (const id of ACTION_CONTROLS) {
-      const isDisabled = gate.busy || (state.scanning && id !== "hlBtnReset");
+      const isDisabled = isBusy || (state.scanning && id !== "hlBtnReset");
       control<HTMLButtonElement>(id).disabled = isDisabled;
     }
   });
