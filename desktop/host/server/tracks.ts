@@ -7,8 +7,9 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { TrackOutlines, TrackRecord } from "../../../contract/track";
 import sharedOutlines from "../../../public/data/tracks.json";
 import { decodeWritten, problemIn } from "../written-json";
+import { createFileVersions } from "./file-versions";
 import { readOutline } from "./own-outline";
-import { type FoundFile, findFile, versionOf } from "./static-files";
+import { type FoundFile, findFile } from "./static-files";
 
 const OUTLINE = /^\/(?:api\/trackmap|data\/tracks)\/(\d{1,9})$/;
 const DRAWING = /^\/data\/track-scenery\/(\d{1,9})\/([a-z-]+\.svg)$/;
@@ -48,8 +49,7 @@ export function createTracks({ programFolder, dataFolder, onChange, onProblem }:
   const ours = join(programFolder, "public", "data");
   const operators = join(dataFolder, "tracks");
   let areMapsEmpty = false;
-  /** Of the operator's own outlines, by track id. */
-  const versions = new Map<number | undefined, string>();
+  const versions = createFileVersions("OutlineVersion", ({ WeekendInfo }) => WeekendInfo?.TrackID, onChange);
 
   const outline = (id: number) => findFile(ours, `tracks/${circuitOf(id)}.json`);
 
@@ -93,21 +93,15 @@ export function createTracks({ programFolder, dataFolder, onChange, onProblem }:
     get areMapsEmpty() {
       return areMapsEmpty;
     },
-    completed(record) {
-      const OutlineVersion = versions.get(record.WeekendInfo?.TrackID);
-      return OutlineVersion ? { ...record, WeekendInfo: { ...record.WeekendInfo, OutlineVersion } } : record;
-    },
-    async follow({ WeekendInfo = {} }) {
-      const { TrackID: id = 0, TrackDisplayName, TrackName = "?" } = WeekendInfo;
+    completed: versions.completed,
+    async follow(record) {
+      const { TrackID: id = 0, TrackDisplayName, TrackName = "?" } = record.WeekendInfo ?? {};
       const own = id ? await ownOutline(id) : undefined;
       const isUnknown = id > 0 && !own && !(await outline(id));
       areMapsEmpty = isUnknown || (own !== undefined && !own.record);
       const name = TrackDisplayName || TrackName;
       onProblem(isUnknown ? { code: "map.noOutline", params: { id, name } } : (own?.problem ?? null));
-      const version = own ? versionOf(own.file) : "";
-      const isNews = version !== (versions.get(id) ?? "");
-      versions.set(id, version);
-      if (isNews) onChange();
+      versions.note(record, own?.file);
     },
   };
 }
