@@ -9,7 +9,7 @@ const PRESS_MS = 60;
 
 interface PanelWindow {
   panel: OpenedPage;
-  /** The machine stood still for so long that the panel took the host for gone, and refused whatever was done then. */
+  /** The panel took the host for gone, and refused whatever was done then. */
   hasLostHost: boolean;
 }
 /** They stay open from one host to the next: to open one takes as long as all that is done in it. */

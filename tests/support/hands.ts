@@ -26,8 +26,11 @@ export interface Burst {
 /** The same for every host, so that the browser has the panel's files already. */
 let port = 0;
 
-/** Nothing if all is well, otherwise what is wrong, and all that was done before. */
-export async function playBurst(burst: Burst): Promise<string[]> {
+/**
+ * Nothing if all is well, otherwise what is wrong, and all that was done before. A machine that others share may stand still for so long
+ * that a panel takes its host for gone, but not twice.
+ */
+export async function playBurst(burst: Burst, mayStandStill = true): Promise<string[]> {
   const [moment, ...flags] = burst.at.split(" ");
   const host = await startHost({ at: moment!, flags, port });
   port = Number(new URL(host.origin).port);
@@ -35,9 +38,10 @@ export async function playBurst(burst: Burst): Promise<string[]> {
   for (const [whose, deed] of burst.deeds) await desk.act(whose, deed);
   const faults = await desk.faultsAtRest();
   const { config } = await desk.outcome();
-  const isTooSlow = desk.hasLostHost();
+  const hasLostHost = desk.hasLostHost();
   faults.push(...(await desk.leave()), ...(await lostByKilling(host, config)));
-  if (isTooSlow) return playBurst(burst);
+  if (hasLostHost && mayStandStill) return playBurst(burst, false);
+  if (hasLostHost) faults.push("a panel has lost its host twice");
   return faults.length > 0 ? [...new Set(faults), "after this:", ...desk.done] : [];
 }
 
