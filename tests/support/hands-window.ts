@@ -67,11 +67,14 @@ export const stopListening = (panel: OpenedPage) =>
     window.unheard ??= [];
   });
 
+/** One after the other, as a browser gives them: whoever waits for an answer has done with it before the next news comes. */
 export const hearAnswers = (panel: OpenedPage) =>
-  panel.evaluate(() => {
-    const { unheard = [] } = window;
+  panel.evaluate(async () => {
+    while (window.unheard?.length) {
+      window.unheard.shift()!();
+      await new Promise((resolve) => setTimeout(resolve));
+    }
     window.unheard = undefined;
-    for (const hear of unheard) hear();
   });
 
 /** What the button shows when it is clicked says what the click means. */
