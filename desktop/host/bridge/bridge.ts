@@ -27,6 +27,9 @@ export interface Bridge extends SocketRoad {
   onDeserted(listener: () => void): void;
 }
 
+/** What a browser says for a page that is closed or loads anew. */
+const PAGE_LEAVES = 1001;
+
 /** Settings to import come in one message. Larger ones would hold up the race. */
 const LARGEST_REQUEST = 4 * 1024 * 1024;
 
@@ -64,10 +67,12 @@ export function createBridge({ operations, settings, admits, log }: BridgeParts)
     admits,
     accept(socket) {
       panels.add(socket);
+      const farewell = new Promise<number>((resolve) => socket.on("close", resolve));
       socket.on("message", async (data) => {
-        // After a standstill old requests come in one go with the panel's farewell. It has told its operator that they failed.
+        // After a standstill old requests come in one go with the panel's farewell. It has told its operator that they failed, unless
+        // he has closed it right after them.
         await setImmediate();
-        if (socket.readyState !== socket.OPEN) return;
+        if (socket.readyState !== socket.OPEN && (await farewell) !== PAGE_LEAVES) return;
         const reply = await answer(data.toString());
         if (reply) socket.send(JSON.stringify(reply));
       });
