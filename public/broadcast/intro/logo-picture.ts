@@ -6,7 +6,6 @@ import { canvas, type Surface } from "./typography";
 const TEXELS = 1024;
 /** Fainter than this is the dust that programs leave around a drawing. */
 const LEAST_INK = 10;
-const LIGHT = 170;
 
 /** With empty borders, a logo would stand smaller than it may. */
 export function cutToInk(image: HTMLImageElement): Surface {
@@ -29,18 +28,4 @@ export function cutToInk(image: HTMLImageElement): Surface {
   const cut = canvas(right - left, bottom - top);
   cut.drawImage(whole.canvas, -left, -top);
   return cut;
-}
-
-/** White letters, which a light ground would swallow. */
-export function isLightLogo({ canvas: picture }: Surface): boolean {
-  const small = canvas(48, 48);
-  small.drawImage(picture, 0, 0, 48, 48);
-  const { data } = small.getImageData(0, 0, 48, 48);
-  let [light, ink] = [0, 0];
-  for (let i = 0; i < data.length; i += 4) {
-    const alpha = data[i + 3]! / 255;
-    light += (0.3 * data[i]! + 0.59 * data[i + 1]! + 0.11 * data[i + 2]!) * alpha;
-    ink += alpha;
-  }
-  return ink > 0 && light / ink > LIGHT;
 }

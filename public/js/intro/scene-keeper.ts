@@ -5,15 +5,15 @@ import { CardLost, isCardBack } from "../scene/graphics-card";
 import { hurry } from "../scene/slices";
 import { countryFlag } from "./country-flag";
 import type { IntroScene } from "./scene";
+import type { SessionLight } from "./session-light";
 import type { IntroSessionModel } from "./session-model";
 import type { IntroStage } from "./stage";
 import { IntroTyreBadgeArtwork } from "./tyre-badge-artwork";
-import type { Sky } from "./tyre-place";
 
 /** What the scene is made for. */
 export interface SceneSubject {
   session(): IntroSessionModel;
-  sky(): Sky;
+  sky(): SessionLight;
   /** Nothing more urgent happens on this PC. */
   hasTime(): boolean;
   /** The film runs: with a scene that can't follow the session, it still has the one that it began with. */

@@ -2,8 +2,8 @@
 
 import { today } from "../common/wall-clock";
 import type { Race } from "../page/race-source";
+import { overcastOf, type SessionLight } from "./session-light";
 import { buildIntroSessionModel, type IntroSessionModel } from "./session-model";
-import { overcastOf, type Sky } from "./tyre-place";
 
 export function sessionOf({ sessionInfo, positions, frame }: Race): IntroSessionModel {
   const { mode, sessionTimeTotal } = positions?.meta ?? {};
@@ -16,7 +16,7 @@ export function sessionOf({ sessionInfo, positions, frame }: Race): IntroSession
 }
 
 /** A clear afternoon, as long as nobody says. */
-export function skyOf({ frame, sessionInfo }: Race): Sky {
+export function skyOf({ frame, sessionInfo }: Race): SessionLight {
   const { SessionTimeOfDay: seconds } = frame;
   return {
     hour: Number.isFinite(seconds) ? Math.round((seconds! / 3600) * 4) / 4 : 15,
