@@ -28,7 +28,7 @@ type Style = readonly [
   badgeColor?: string,
 ];
 
-const { S, M, H, I, W } = TYRE_TABLE;
+const { S, M, H, I } = TYRE_TABLE;
 const RED_BADGE = "#e32636";
 const WHITE_BADGE = "#f3f4f5";
 
@@ -39,7 +39,7 @@ const STYLES: Readonly<Record<string, Style>> = Object.freeze({
   primary: [H.color, 2, "P", "RACE DISTANCE", WHITE_BADGE],
   alternate: [S.color, 0, "A", "FASTEST", RED_BADGE],
   intermediate: [I.color, 3, "I", "DAMP TRACK", I.color],
-  wet: [W.color, 4, "W", "MONSOON", "#1f7fe0"],
+  wet: ["#419dff", 4, "W", "MONSOON", "#1f7fe0"],
   dry: [H.color, 2, "D", "DRY TRACK", H.color],
   allpurpose: [H.color, 2, "H", "ALL WEATHER", H.color],
   qualifying: ["#d981ee", 0, "Q", "ONE FAST LAP", "#b552d0"],
