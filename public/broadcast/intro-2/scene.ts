@@ -61,7 +61,7 @@ export async function createGlobe(renderer: WebGLRenderer, content: GlobeContent
     loadJson<PlacardRecord[]>(`${ASSETS}/placards.json`),
     loadJson<Countries>(`${ASSETS}/countries.json`),
   ]);
-  const { regions, panelImages, titleImages, target, isApproach } = content;
+  const { regions, panelImages, titleImages, target } = content;
   const surface = await createSurface(renderer, inputs, countries, target, content.model);
 
   const panels = records.map((record, i) => {
@@ -83,7 +83,7 @@ export async function createGlobe(renderer: WebGLRenderer, content: GlobeContent
   scene.matrixWorldAutoUpdate = false;
   const camera = new Camera();
   const textures = [...surface.textures, title.map, ...panels.map(({ map }) => map)];
-  const pose = createGlobePose(inputs, keys, target, isApproach);
+  const pose = createGlobePose(inputs, keys, target);
 
   function renderAt(moment: number): void {
     const t = clamp(moment, 0, DURATION);
