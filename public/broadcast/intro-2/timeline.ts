@@ -64,11 +64,9 @@ export const GLOBE = Object.freeze({
   fadesFrom: 12.47,
 } as const);
 
-/** When the name of the place is written, over the globe at rest. An edge of light leaves each line behind. */
+/** When the name of the place is written, over the globe at rest. An edge of light leaves it behind. */
 export const TITLE = Object.freeze({
-  country: [9.67, 10.25],
-  /** Beneath the country. */
-  roundAndCity: [9.67, 10.25],
+  written: [9.67, 10.25],
   globeDims: [9.67, 10.1],
   lightReturns: [10.75, 11.75],
   leaves: [12.15, 12.4],
