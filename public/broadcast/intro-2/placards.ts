@@ -38,20 +38,10 @@ export interface Placard {
 /** In pixels of the face. */
 const THICKNESS = 18;
 const SHADOW = { margin: 70, right: 18, down: 26, behind: 110 };
-/** Names on it are to be read on a telephone, too. */
-const LARGER = 1.3;
-/** The tallest board that the picture has room for. */
-const TALLEST = 600;
 
-/** As large as the picture has room for. */
+/** A longer list wants a taller board. */
 export function resizePlacard(record: PlacardRecord, height: number): PlacardRecord {
-  const [width] = record.size;
-  const scale = Math.min(LARGER, TALLEST / height);
-  const resized = ({ t, h }: PlacardRecord["keys"][number]) => ({
-    t,
-    h: Array.from(h, (value, i) => (i % 3 === 2 ? value : value * scale)),
-  });
-  return { ...record, size: [width, height], keys: record.keys.map(resized) };
+  return { ...record, size: [record.size[0], height] };
 }
 
 export function createPlacard(
