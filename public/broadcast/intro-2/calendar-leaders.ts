@@ -60,8 +60,7 @@ export function createCalendarLeaders(
       const { world, screen, visible, opacity, junction, target } = routes[i]!;
       const panel = panels[i]!;
       panelCorner(panel, target);
-      // Without their board the lines would lead nowhere.
-      const shown = regionFade(region, t) * panel.mesh.material.uniforms["line"]!.value;
+      const shown = regionFade(region, t);
       let seen = 0;
       let strongest = 0;
       for (const [j, place] of world.entries()) {
@@ -80,7 +79,7 @@ export function createCalendarLeaders(
         lines.write(segment++, spot, junction, isLine ? STRENGTH * opacity[j]! : 0);
       }
       const reaches = seen > 0 && panel.mesh.visible;
-      const strength = panel.opacity.value * strongest;
+      const strength = panel.opacity.value * strongest * panel.mesh.material.uniforms["line"]!.value;
       lines.write(segment++, junction, target, reaches ? STRENGTH * strength : 0);
     }
     lines.upload();
