@@ -28,6 +28,8 @@ interface Texts {
   venue: string;
   country: string;
   round: string;
+  /** In two digits. */
+  roundNumber: string;
   /** Degrees, minutes and seconds, and the same in decimals. */
   latitude: readonly [string, string];
   longitude: readonly [string, string];
@@ -43,6 +45,7 @@ function textsOf({ series, event, track }: IntroModel): Texts {
     venue: venueIn(`${VENUE.size}px IntroBlack`, track.shortName, VENUE.width),
     country,
     round: roundText(event),
+    roundNumber: event.round == null ? "" : String(event.round).padStart(2, "0"),
     latitude: [coordinate(latitude), decimal(latitude, "NS")],
     longitude: [coordinate(longitude, false), decimal(longitude, "EW")],
     caption: `${series.name.toUpperCase()}    ${country}    ${event.year}`,
@@ -203,21 +206,21 @@ function paintGrid(): Surface {
   return grid;
 }
 
-function paintOutline({ country, round }: Texts): Surface {
+function paintOutline({ country, roundNumber }: Texts): Surface {
   const outline = canvas(2048, 256);
   outline.fillRect(0, 0, 2048, 256);
   outline.font = "150px IntroBlack";
-  Object.assign(outline, { strokeStyle: "#fff", lineWidth: 10, lineJoin: "round" });
+  // Letters consist of pieces that overlap. Only the outer half of the lines stays, which runs around all of them.
+  Object.assign(outline, { strokeStyle: "#fff", lineWidth: 3, lineJoin: "round" });
   outline.save();
   outline.translate(180, 0);
   outline.scale(Math.min(1.78, 1680 / outline.measureText(country).width), 1);
   outline.strokeText(country, 0, 140);
-  // Letters consist of pieces that overlap. Only the outer half of the lines stays, which runs around all of them.
   outline.fillStyle = "#000";
   outline.fillText(country, 0, 140);
   outline.restore();
   outline.fillStyle = "#dedfe5";
   outline.font = "18px IntroWide";
-  for (let x = 190; x < 2048; x += 288) outline.fillText(round, x, 19);
+  for (let x = 190; x < 2048; x += 288) outline.fillText(roundNumber, x, 19);
   return outline;
 }
