@@ -61,18 +61,17 @@ export function drawTrackStat(
   drawRuns(surface, runs, { x, y: valueY, width: width - 6, gap: valueSize * 0.175, align });
 }
 
-/** Answers how wide it is. */
-export function drawTrackHeader(surface: Surface, round: string, text: string, width: number): number {
+export function drawTrackHeader(surface: Surface, round: string, text: string, width: number): void {
   const place: TextRun = { text: round ? `· ${text}` : text, family: HEADER_FAMILY, size: 23 };
   const runs = round ? [{ text: round, family: LABEL_FAMILY, size: 23 } as const, place] : [place];
-  return drawRuns(surface, runs, { y: 26, width, gap: 8 });
+  drawRuns(surface, runs, { y: 26, width, gap: 8 });
 }
 
 function drawRuns(
   surface: Surface,
   runs: readonly TextRun[],
   { x = 0, y, width, gap, align = "left" }: RunOptions,
-): number {
+): void {
   surface.save();
   Object.assign(surface, { fillStyle: PALETTE.text, textAlign: "left", textBaseline: "alphabetic" });
   const fontOf = ({ size, family }: TextRun) => `${size}px ${family}`;
@@ -91,5 +90,4 @@ function drawRuns(
     pen += widths[i]! + gap;
   }
   surface.restore();
-  return total * scale;
 }
