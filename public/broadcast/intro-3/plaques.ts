@@ -26,10 +26,10 @@ import { rowsOf, type SceneUniforms } from "./scene-uniforms";
 import {
   type CameraKey,
   clamp,
+  DETECTION_POINT,
   HEIGHT,
   NUMBERS_READ,
   numberComes,
-  PLAQUES,
   sampleCamera,
   smooth,
   WIDTH,
@@ -64,7 +64,7 @@ export async function createPlaques(
     update(t) {
       for (const label of labels) label.update(t);
       tiles.update(t);
-      detection.visible = hasDetection && t > PLAQUES.detection[0] && t < PLAQUES.detection[1];
+      detection.visible = hasDetection && t > DETECTION_POINT[0] && t < DETECTION_POINT[1];
     },
   };
 }

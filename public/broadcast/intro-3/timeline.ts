@@ -34,9 +34,12 @@ export const PLAQUES = Object.freeze({
   zone: [8.14, 13.02],
   detection: [13.35, 16.78],
 } as const satisfies Record<string, Span>);
-/** The corners' numbers come one after the other, each with its shadow. */
+/** On the road, a little after its plaque. */
+export const DETECTION_POINT: Span = [13.4, 16.8];
+/** The corners' numbers come one after the other; their shadows, and those of the venue that was made by hand, take longer. */
 const NUMBERS_FROM = 17.04;
 export const numberComes = (i: number): number => NUMBERS_FROM + 0.025 * i;
+export const numberComesSlowly = (i: number): number => NUMBERS_FROM + 0.057 * i;
 /** When all of them stand, and are looked at. */
 export const NUMBERS_READ = 18.5;
 
