@@ -22,8 +22,7 @@ interface ExitOptics {
 }
 
 export function createExitOptics(renderer: WebGLRenderer): ExitOptics {
-  // Nobody sees an edge at this speed.
-  const target = new WebGLRenderTarget(1, 1);
+  const target = new WebGLRenderTarget(1, 1, { samples: 4 });
   const texel = new Vector2(1, 1);
   const time = { value: 0 };
   const lens = screenMesh(LENS, { map: { value: target.texture }, texel: { value: texel }, time });
