@@ -11,7 +11,6 @@ export const FRAME_COUNT = 266;
 /** Bounds of the logo on the plane. It stands in the middle of the frame, however the camera moves. */
 export const OPENING_LOGO_RECT = Object.freeze([479, 222, 334, 89] as const);
 const [, LOGO_TOP, LOGO_WIDTH, LOGO_HEIGHT] = OPENING_LOGO_RECT;
-const TALLEST_LOGO = 152;
 const LOGO_MIDDLE = LOGO_TOP + LOGO_HEIGHT / 2;
 
 /** The path begins with a shake of the hand, which nobody is to see. */
@@ -53,12 +52,8 @@ export function openingLogoPlacement(
   width: number,
   height: number,
 ): { center: [x: number, y: number]; size: [width: number, height: number] } {
-  const shape = width / height;
-  // A badge takes as much of the wall as a line of letters does, and grows upwards from the same line.
-  const tallest = Math.min(TALLEST_LOGO, Math.sqrt((LOGO_WIDTH * LOGO_HEIGHT) / shape));
-  const scale = Math.min(LOGO_WIDTH / width, Math.max(LOGO_HEIGHT, tallest) / height);
-  const rise = Math.max(0, height * scale - LOGO_HEIGHT) / 2;
-  return { center: [WIDTH / 2, LOGO_MIDDLE - rise], size: [width * scale, height * scale] };
+  const scale = Math.min(LOGO_WIDTH / width, LOGO_HEIGHT / height);
+  return { center: [WIDTH / 2, LOGO_MIDDLE], size: [width * scale, height * scale] };
 }
 
 /** Where on the plane the frame's middle column lies at this height. */

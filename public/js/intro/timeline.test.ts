@@ -53,9 +53,7 @@ test("the opening's camera stands still before it moves", () => {
   expect(sampleCamera(keys, 9)).toEqual(flat);
   expect(centeredLogoX(close)).toBeCloseTo(658.3, 1);
   expect(openingLogoPlacement(668, 89)).toEqual({ center: [802, 266.5], size: [334, 44.5] });
-  const badge = openingLogoPlacement(500, 500);
-  expect(badge.size[1]).toBeGreaterThan(150);
-  expect(badge.center[1] + badge.size[1] / 2).toBeCloseTo(311);
+  expect(openingLogoPlacement(500, 500).size).toEqual([89, 89]);
 });
 
 test.each<[number, object]>([
