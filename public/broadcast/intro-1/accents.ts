@@ -9,7 +9,6 @@ import {
   DynamicDrawUsage,
   ExtrudeGeometry,
   Group,
-  type IUniform,
   type Matrix4,
   Mesh,
   OrthographicCamera,
@@ -176,22 +175,16 @@ function createRibbons() {
   position.usage = DynamicDrawUsage;
   geometry.setAttribute("position", position);
   const faces: number[] = [];
-  const sides = new Float32Array(position.count);
   for (let row = 0; row < HANGING.length * ROWS; row++) {
     const first = row * 2;
-    sides[first + 1] = 1;
     if (row % ROWS < ROWS - 1) faces.push(first, first + 1, first + 2, first + 1, first + 3, first + 2);
   }
-  geometry.setAttribute("side", new BufferAttribute(sides, 1));
   geometry.setIndex(faces);
-  const strength = { value: 0 };
-  const ribbons = new Mesh(geometry, ribbonMaterial(strength));
+  const ribbons = new Mesh(geometry, faceMaterial(PALETTE.accent, 0));
   ribbons.frustumCulled = false;
   const corner = new Vector4();
 
   function hang(t: number, projection: Matrix4): void {
-    // For a moment the tubes still shine in the same place.
-    strength.value = smooth(RIBBONS.from, RIBBONS.from + 0.07, t);
     const topWidth = mix(16, 7, smooth(RIBBONS.from, 4.17, t));
     const depth = PLACE * (1 - smooth(4.02, 4.18, t));
     for (const [ribbon, { top, corners }] of HANGING.entries()) {
@@ -209,36 +202,4 @@ function createRibbons() {
     position.needsUpdate = true;
   }
   return { ribbons, ribbonCamera: new OrthographicCamera(0, WIDTH, 0, HEIGHT, -100, 100), hang };
-}
-
-function ribbonMaterial(strength: IUniform<number>): ShaderMaterial {
-  return new ShaderMaterial({
-    side: DoubleSide,
-    transparent: true,
-    depthWrite: false,
-    forceSinglePass: true,
-    uniforms: {
-      color: { value: new Color(PALETTE.accent) },
-      hot: { value: new Color(PALETTE.tube.hot) },
-      strength,
-    },
-    vertexShader: `
-attribute float side;
-varying float vSide;
-void main() {
-  vSide = side;
-  gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
-}`,
-    fragmentShader: `
-uniform vec3 color;
-uniform vec3 hot;
-uniform float strength;
-varying float vSide;
-void main() {
-  float off = abs(vSide - 0.5);
-  float glow = exp(-30.0 * off * off) * smoothstep(0.5, 0.4, off);
-  gl_FragColor = vec4(mix(color, hot, smoothstep(0.1, 0.03, off)), glow * strength);
-  #include <colorspace_fragment>
-}`,
-  });
 }
