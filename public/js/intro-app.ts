@@ -11,7 +11,7 @@ import { createFilm, type Showing } from "./intro/film";
 import { createSceneKeeper, messageOf } from "./intro/scene-keeper";
 import { buildIntroSessionModel, type IntroSessionModel } from "./intro/session-model";
 import { cleanText, openStage } from "./intro/stage";
-import { sessionOf, skyOf } from "./intro/subject";
+import { sessionOf } from "./intro/subject";
 import { openGraphic } from "./page/graphic-page";
 import type { Race } from "./page/race-source";
 import { type MaybeClock, normalizePlaybackClock } from "./playback-clock";
@@ -34,7 +34,6 @@ let brokenOff: Showing | null = null;
 const stage = openStage();
 const keeper = createSceneKeeper(stage, {
   session: () => session,
-  sky: () => skyOf(page.race),
   isOnAir: () => film.showing?.isPrepared === true,
   hasTime: () => !film.showing && config.enabled && session.trackId !== 0 && !isRaceUnderWay(),
   onCardLost: breakOff,

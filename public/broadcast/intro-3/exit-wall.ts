@@ -7,7 +7,6 @@ import { loadJson } from "../intro/load-json";
 import type { CameraKey } from "../intro/plane";
 import { within } from "../intro/span";
 import { PLANE_CENTER } from "../intro/track-layout";
-import { NIGHT_HAZE } from "./daylight";
 import { ORDER } from "./draw-order";
 import { screenMesh } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
@@ -45,8 +44,6 @@ uniform sampler2D map;
 uniform mat3 screenToWall;
 uniform mat3 screenToWorld;
 uniform float time;
-uniform float night;
-uniform float evening;
 void main() {
   vec2 pixel = vec2(vUv.x, 1.0 - vUv.y) * vec2(${WIDTH.toFixed(1)}, ${HEIGHT.toFixed(1)});
   vec3 ground = screenToWorld * vec3(pixel, 1.0);
@@ -61,9 +58,5 @@ void main() {
   vec2 wall = (place.xy / place.z - vec2(110.0, 0.0)) / vec2(${WALL_PICTURE.width.toFixed(1)}, ${WALL_PICTURE.height.toFixed(1)});
   // The second band would only show the end of a name, below the horizon.
   gl_FragColor = texture2D(map, vec2(wall.x, 1.0 - clamp(wall.y, 0.0, 0.505)));
-  // At night its letters are lit instead of the wall.
-  float ink = smoothstep(0.85, 0.35, gl_FragColor.g);
-  gl_FragColor.rgb *= mix(vec3(1.0), vec3(1.03, 0.9, 0.8), evening);
-  gl_FragColor.rgb = mix(gl_FragColor.rgb, mix(${NIGHT_HAZE}, vec3(0.86, 0.89, 1.0), ink), night);
   gl_FragColor.a = far * ${within(EXIT.wall)};
 }`;

@@ -11,19 +11,17 @@ const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS.map((edge) => edge.toFixed(1));
 
 export function createGround(
   uniforms: SceneUniforms,
-  terrain: { texture: Texture; lamps: Texture },
+  terrain: { texture: Texture },
 ): Mesh<PlaneGeometry, ShaderMaterial> {
   return screenMesh(GROUND, {
     ...uniforms,
     map: { value: terrain.texture },
-    lamps: { value: terrain.lamps },
   });
 }
 
 const GROUND = `
 ${planeLight}
 uniform sampler2D map;
-uniform sampler2D lamps;
 uniform mat3 screenToWorld;
 const float STRIP = 440.0;
 
@@ -58,9 +56,8 @@ void main() {
   vec2 at = (onPicture(place) - vec2(${LEFT}, ${BOTTOM})) * unit;
   vec2 dx = dFdx(place) * unit, dy = dFdy(place) * unit;
   vec3 colour = textureGrad(map, at, dx, dy).rgb;
-  float light = night > 0.0 ? textureGrad(lamps, at, dx, dy).r : 0.0;
-  colour = inHaze(colour, place, light);
+  colour = inHaze(colour, place);
   // Above the horizon nothing answers.
-  colour = mix(hazeNow(), colour, smoothstep(0.0, 0.04, seen.z));
+  colour = mix(HAZE, colour, smoothstep(0.0, 0.04, seen.z));
   gl_FragColor = vec4(colour, 1.0);
 }`;

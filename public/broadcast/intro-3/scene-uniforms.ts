@@ -19,10 +19,6 @@ export type SceneUniforms = {
   heightScale: IUniform<number>;
   /** The hour's light on the ground, as a factor. */
   greenTint: IUniform<Color>;
-  /** How low the sun stands, and how dark it is, from 0 to 1. */
-  evening: IUniform<number>;
-  night: IUniform<number>;
-  overcast: IUniform<number>;
   lift: IUniform<number>;
   draw: IUniform<number>;
   sectors: IUniform<number>;
@@ -51,9 +47,6 @@ export function createSceneUniforms(): SceneUniforms {
     worldToScreen: { value: new Matrix3() },
     screenToWorld: { value: new Matrix3() },
     greenTint: { value: new Color(1, 1, 1) },
-    evening: { value: 0 },
-    night: { value: 0 },
-    overcast: { value: 0 },
   };
 }
 

@@ -30,19 +30,10 @@ import { createRibbon } from "./ribbon";
 import { createSceneUniforms, type LightKey, moveTo } from "./scene-uniforms";
 import { type CameraKey, clamp, DURATION, layerState } from "./timeline";
 
-/** Each from 0 to 1. */
-interface Dusk {
-  evening: number;
-  night: number;
-  overcast: number;
-}
-
 export interface CircuitScene extends IntroScenePart {
   keys: readonly CameraKey[];
   data: CircuitData;
   terrain: Terrain;
-  /** The hour's light, which may change while everything else stays. */
-  setDusk(dusk: Dusk): void;
 }
 
 const ASSETS = "/broadcast/intro-3/assets";
@@ -130,7 +121,7 @@ export async function createCircuit(renderer: WebGLRenderer, content: CircuitCon
     }
 
     const textures = [plaques, bar, accents].flatMap((each) => each.textures);
-    textures.push(wall.texture, terrain.texture, terrain.lamps);
+    textures.push(wall.texture, terrain.texture);
     for (const texture of textures) {
       await breathe();
       renderer.initTexture(texture);
@@ -141,13 +132,8 @@ export async function createCircuit(renderer: WebGLRenderer, content: CircuitCon
       await breathe();
       renderAt(moment);
     }
-    const setDusk = ({ evening, night, overcast }: Dusk) => {
-      uniforms.evening.value = evening * (1 - 0.7 * overcast);
-      uniforms.overcast.value = overcast;
-      uniforms.night.value = night;
-    };
     const holding = holdingOf([scene], [...optics.targets, ...glass.targets]);
-    return { ...holding, setDusk, renderer, scene, keys, data, terrain, renderAt, resize, dispose };
+    return { ...holding, renderer, scene, keys, data, terrain, renderAt, resize, dispose };
   } catch (error) {
     dispose();
     throw error;

@@ -169,12 +169,7 @@ void main() {
     // Stairs between the blocks.
     if (vSeat.z > 14.0 && mod(seat.x, 26.0) < 2.0) colour = vec3(0.7, 0.71, 0.7);
   }
-  // At night there is light behind some of them; from far away only whole walls are brighter than others.
-  float room = random(floor(vec2(dot(vPlace, vec2(0.43, 0.71)), vFloors)) + 3.0);
-  float windows = step(0.62, room) * smoothstep(0.1, 0.3, fract(vFloors));
-  float walls = 0.4 * step(0.6, random(floor(vPlace / 8.0)));
-  float lamps = step(0.01, vFloors) * mix(walls, windows, floors);
-  gl_FragColor = vec4(inHaze(colour, vPlace, lamps), 1.0);
+  gl_FragColor = vec4(inHaze(colour, vPlace), 1.0);
 }`,
     side: DoubleSide,
     transparent: true,

@@ -167,7 +167,7 @@ varying vec2 vLeaf;
 void main() {
   vec4 leaf = texture2D(crowns, vLeaf);
   if (leaf.a < 0.25) discard;
-  gl_FragColor = vec4(inHaze(leaf.rgb, vPlace, 0.0), leaf.a);
+  gl_FragColor = vec4(inHaze(leaf.rgb, vPlace), leaf.a);
 }`,
     transparent: true,
     // Half covered pixels must not let the page shine through.

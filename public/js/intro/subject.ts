@@ -1,8 +1,7 @@
-// What the film is about: the session that its page follows, and the light there.
+// What the film is about: the session that its page follows.
 
 import { today } from "../common/wall-clock";
 import type { Race } from "../page/race-source";
-import { overcastOf, type SessionLight } from "./session-light";
 import { buildIntroSessionModel, type IntroSessionModel } from "./session-model";
 
 export function sessionOf({ sessionInfo, positions, frame }: Race): IntroSessionModel {
@@ -13,13 +12,4 @@ export function sessionOf({ sessionInfo, positions, frame }: Race): IntroSession
     sessionNum: frame.SessionNum ?? positions?.meta.sessionNum,
     sessionTimeTotal: sessionTimeTotal || frame.SessionTimeTotal,
   });
-}
-
-/** A clear afternoon, as long as nobody says. */
-export function skyOf({ frame, sessionInfo }: Race): SessionLight {
-  const { SessionTimeOfDay: seconds } = frame;
-  return {
-    hour: Number.isFinite(seconds) ? Math.round((seconds! / 3600) * 4) / 4 : 15,
-    overcast: overcastOf(sessionInfo?.WeekendInfo?.["TrackSkies"]),
-  };
 }
