@@ -41,7 +41,7 @@ export function createRibbon(
 const [FIRST, SECOND, THIRD] = PALETTE.sectors.map(glslColour);
 
 /** Each sector fills from its beginning, and they all go out together. */
-export const sectorColour = `
+const sectorColour = `
 vec4 sectorHere(float lap) {
   int sector = lap < sectorEnds.x ? 0 : lap < sectorEnds.y ? 1 : 2;
   float begin = sector == 0 ? 0.0 : sector == 1 ? sectorEnds.x : sectorEnds.y;
@@ -55,7 +55,7 @@ vec4 sectorHere(float lap) {
  * The light that draws the lap runs ahead of it, and what it has drawn cools down behind it. When the glass is gone, its light stays,
  * and the circuit can be seen up to the horizon.
  */
-export const drawingLight = `
+const drawingLight = `
 float litRoad(float lap) {
   float behind = max(0.0, draw - lap);
   float cooling = 1.0 - smoothstep(2.7, 3.25, time);
