@@ -120,7 +120,7 @@ void main() {
   float stands = smoothstep(vShows.x + 0.04, vShows.x + 0.28, time) * (1.0 - smoothstep(vShows.y - 0.22, vShows.y, time));
   float sides = smoothstep(0.0, 0.1, vUv.x) * smoothstep(0.0, 0.1, 1.0 - vUv.x);
   float length = 1.0 - smoothstep(0.3 * stands, stands, vUv.y);
-  gl_FragColor = vec4(0.06, 0.07, 0.11, 0.52 * sides * length * stands);
+  gl_FragColor = vec4(0.06, 0.07, 0.11, 0.34 * sides * length * stands);
 }`;
 
 function createLine({ points }: CircuitData, uniforms: SceneUniforms, content: CircuitContent) {

@@ -2,7 +2,6 @@
 
 import { NOISE } from "../intro/noise";
 import { LIGHT } from "../intro/palette";
-import { PLANE_CENTER } from "../intro/track-layout";
 import { WIDTH } from "./timeline";
 
 /**
@@ -19,7 +18,6 @@ const vec3 HAZE = vec3(${(LIGHT - 0.045).toFixed(3)}, ${(LIGHT - 0.022).toFixed(
 
 ${NOISE}
 
-const vec2 CENTRE = vec2(${PLANE_CENTER.map((value) => value.toFixed(1)).join()});
 const float WIDE = ${WIDTH.toFixed(1)};
 
 /** From 0 to 1. */
@@ -43,14 +41,10 @@ vec3 inHaze(vec3 colour, vec2 place) {
   vec3 seen = worldToScreen * vec3(place, 1.0);
   vec2 drift = place / 520.0 + time * vec2(0.016, 0.007);
   float cloud = smoothstep(0.5, 0.78, 0.68 * airPatches(drift) + 0.32 * airPatches(2.3 * drift + 7.0));
-  colour = mix(vec3(dot(colour, vec3(0.3, 0.59, 0.11))), colour, 0.82);
-  colour *= mix(vec3(1.19, 1.15, 1.1), vec3(0.97, 0.985, 1.01), cloud);
+  colour *= mix(vec3(1.02, 1.01, 1.0), vec3(0.94, 0.955, 0.97), cloud);
   // The hour only tints the ground: its brightness would flicker.
   colour *= mix(vec3(1.0), clamp(greenTint / dot(greenTint, vec3(0.333)), 0.7, 1.3), 0.1);
-  // Around the venue the air is thicker, so that the eye stays where it belongs.
-  float aside = length((place - CENTRE) * vec2(1.0, 1.5));
-  float clear = 1.0 - 0.34 * smoothstep(620.0, 1900.0, aside);
   // The distance is 1 where the camera looks straight down from its usual height.
-  clear *= exp(-0.13 * max(0.0, seen.z / heightScale - 0.35)) * throughClouds(seen.xy / seen.z);
+  float clear = exp(-0.13 * max(0.0, seen.z / heightScale - 0.35)) * throughClouds(seen.xy / seen.z);
   return mix(HAZE, colour, clear);
 }`;

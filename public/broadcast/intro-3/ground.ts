@@ -9,13 +9,10 @@ import { HEIGHT, WIDTH } from "./timeline";
 
 const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS.map((edge) => edge.toFixed(1));
 
-export function createGround(
-  uniforms: SceneUniforms,
-  terrain: { texture: Texture },
-): Mesh<PlaneGeometry, ShaderMaterial> {
+export function createGround(uniforms: SceneUniforms, map: Texture): Mesh<PlaneGeometry, ShaderMaterial> {
   return screenMesh(GROUND, {
     ...uniforms,
-    map: { value: terrain.texture },
+    map: { value: map },
   });
 }
 

@@ -29,7 +29,47 @@ export const LIGHT = 0.941;
 /** The near-black of the stage, for shaders. */
 export const STAGE = glslColour(PALETTE.stage);
 
-/** The venue and its country from the air, in the light of noon and before any haze. */
+/** The venue from the air and the land around it, before any haze. */
+export const GROUND = Object.freeze({
+  /** What blurs out at the picture's edges. */
+  land: "rgb(215,219,214)",
+  haze: [
+    [0, "rgba(214,224,212,0)"],
+    [0.45, "rgba(214,224,212,.42)"],
+    [1, "rgba(222,228,224,.86)"],
+  ],
+  farmFields: ["rgba(176,196,150,.5)", "rgba(206,200,160,.5)"],
+  furrow: "rgba(120,136,96,.16)",
+  /** Around a drawn venue; the last one is bare. */
+  fieldTones: [
+    "rgba(176,196,150,.42)",
+    "rgba(150,180,134,.38)",
+    "rgba(206,200,160,.4)",
+    "rgba(190,196,182,.20)",
+  ],
+  crown: "#8fae84",
+  litCrown: "#a9c49b",
+  road: { verge: "rgba(169,180,170,.22)", edge: "#edeee7", surface: "#b1bab4", line: "#eef0ea" },
+  service: { edge: "#dfe3da", surface: "#b8c0b8" },
+  runOff: { usual: "#b6c5a3", third: "#c9c6a8", edge: "#dfe1ce" },
+  yard: { usual: "#bcc3ba", apron: "#c6cbc2", stand: "#bec8b4", bay: "#e4e8e0" },
+  paving: "#bcc3ba",
+  pavingEdge: "#dfe3da",
+  water: "#a9cfe0",
+  waterEdge: "rgba(226,240,243,.75)",
+  bridge: "#cdd2ca",
+  bridgeEdge: "#e6e9e3",
+  inactive: "#a5aca5",
+  pitRim: "#d4d9c4",
+  track: "#6c7370",
+  trackRim: "#d4d9c4",
+  roof: "#dfe2db",
+  shade: "rgba(57,72,62,.3)",
+  /** Where something stands. */
+  foot: "rgba(57,72,62,.13)",
+} as const);
+
+/** The land around the circuit of the 3D map, in the light of noon and before any haze. */
 export const VENUE = Object.freeze({
   /** By what it is used for. No two fields have the same colour. */
   land: {
@@ -82,15 +122,6 @@ export const VENUE = Object.freeze({
   kerbstone: "rgba(232,232,220,.8)",
   lane: "#c2c1b6",
   paving: "#bcc3ba",
-  disused: "#a2a5a0",
-  bridge: "#c8cbc5",
-  gravel: "#cdc3a4",
-  track: "#53565b",
-  trackRim: "#d4d9c4",
-  /** Where nothing is paved. */
-  dirt: { track: "#8a6549", trackRim: "#c3b08c", paving: "#b9a487" },
-  pitRim: "#c9cdc4",
-  kerbs: ["#e6e4dc", "#b5443b"],
   /** Lit on the slope that looks up the picture. */
   roofs: [
     ["#b98c72", "#8f6753"],

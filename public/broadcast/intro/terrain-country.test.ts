@@ -33,7 +33,7 @@ test.each([
 test("a city keeps out of a circuit's fence, unless the circuit runs through its streets", async () => {
   const inside = async (land: "city" | "streets") => {
     const country = divideCountry(seededRandom(CIRCUIT.points), LAYOUT, land);
-    const everywhere = { isFree: () => true, isWood: () => false, places: () => [] };
+    const everywhere = { isFree: () => true, isWood: () => false };
     const buildings = await inSlices(planCity(country, LAYOUT, everywhere, seededRandom(CIRCUIT.points)));
     expect(buildings.length).toBeGreaterThan(1000);
     return buildings.filter(({ outline }) => outline.every((corner) => LAYOUT.contains(...corner))).length;

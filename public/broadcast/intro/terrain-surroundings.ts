@@ -2,7 +2,7 @@
 // and fields. The houses take their outlines from the venue's own, so that both look like one place.
 
 import { clamp } from "../../js/scene/numbers";
-import { VENUE } from "./palette";
+import { GROUND } from "./palette";
 import {
   insidePolygon,
   meanOf,
@@ -13,7 +13,7 @@ import {
   smoothPath,
   type VenueRoad,
 } from "./plane-shapes";
-import { colourPaths, paintRoads, paintShadows, parkCars, pathOf } from "./terrain-brushes";
+import { pathOf, standingPaths } from "./terrain-brushes";
 import type { TrackScenery } from "./terrain-layers";
 import { seededRandom } from "./terrain-layout";
 import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
@@ -36,6 +36,8 @@ export interface Tree {
   x: number;
   y: number;
   radius: number;
+  /** The sun reaches its crown. */
+  isLit: boolean;
 }
 
 export interface Field {
@@ -303,10 +305,7 @@ function treesAround([x, y]: PlanePoint, draw: Draw): Tree[] {
     const distance = 95 * Math.sqrt(draw());
     const [u, v] = [distance * Math.cos(around), distance * Math.sin(around) * squash];
     const [treeX, treeY] = placeIn({ x, y, angle }, u, v);
-    const tree = { x: treeX, y: treeY, radius: 8 + 17 * draw() };
-    // One draw fewer for each tree, and other fields would lie around every circuit.
-    draw();
-    return tree;
+    return { x: treeX, y: treeY, radius: 8 + 17 * draw(), isLit: draw() < 0.4 };
   });
 }
 
@@ -361,45 +360,56 @@ export function paintSurroundings(
 ): void {
   surface.lineJoin = surface.lineCap = "round";
   if (pass === "land") {
-    for (const { x, y, w, h, angle, tone } of fields) {
-      surface.save();
-      surface.translate(x, y);
-      surface.rotate(angle);
-      surface.fillStyle = VENUE.fieldTones[tone]!;
-      const corners = [
-        [-w / 2, -h / 2],
-        [0.47 * w, -0.42 * h],
-        [w / 2, 0.52 * h],
-        [-0.45 * w, h / 2],
-      ] as const;
-      surface.fill(pathOf(corners));
-      surface.restore();
-    }
+    paintFields(surface, fields, GROUND.fieldTones);
+    surface.fillStyle = GROUND.crown;
     surface.fill(crownPath(woods));
+    const lit = new Path2D();
+    for (const { x, y, radius } of woods.flat().filter((tree) => tree.isLit)) {
+      addEllipse(lit, x + 0.1 * radius, y + 0.1 * radius, 0.6 * radius, 0.5 * radius);
+    }
+    surface.fillStyle = GROUND.litCrown;
+    surface.fill(lit);
     return;
   }
-  paintRoads(surface, roads, paving);
-  surface.fillStyle = paving;
+  surface.fillStyle = surface.strokeStyle = paving;
   for (const lot of lots) surface.fill(pathOf(lot));
-  const cars = colourPaths();
-  const draw = seededRandom(lots[0] ?? []);
-  for (const lot of lots) {
-    const [from, to] = lot as [PlanePoint, PlanePoint];
-    parkCars(cars, lot, Math.atan2(to[1] - from[1], to[0] - from[0]), draw);
+  for (const { points, width, closed = false } of roads) {
+    surface.lineWidth = width;
+    surface.stroke(pathOf(points, closed));
   }
-  cars.paint(surface);
-  paintShadows(surface, buildings);
-  surface.fillStyle = VENUE.flatRoof;
-  for (const { outline } of buildings) surface.fill(pathOf(outline));
+  const { shadows, roofs } = standingPaths(buildings);
+  surface.fillStyle = GROUND.shade;
+  surface.fill(shadows);
+  surface.fillStyle = GROUND.roof;
+  surface.fill(roofs);
+}
+
+export function paintFields(surface: Surface, fields: readonly Field[], tones: readonly string[]): void {
+  for (const { x, y, w, h, angle, tone } of fields) {
+    surface.save();
+    surface.translate(x, y);
+    surface.rotate(angle);
+    surface.fillStyle = tones[tone]!;
+    const corners = [
+      [-w / 2, -h / 2],
+      [0.47 * w, -0.42 * h],
+      [w / 2, 0.52 * h],
+      [-0.45 * w, h / 2],
+    ] as const;
+    surface.fill(pathOf(corners));
+    surface.restore();
+  }
 }
 
 export function crownPath(woods: readonly Tree[][]): Path2D {
   const crowns = new Path2D();
-  for (const { x, y, radius } of woods.flat()) {
-    crowns.moveTo(x + radius, y);
-    crowns.ellipse(x, y, radius, 0.82 * radius, 0, 0, 2 * Math.PI);
-  }
+  for (const { x, y, radius } of woods.flat()) addEllipse(crowns, x, y, radius, 0.82 * radius);
   return crowns;
+}
+
+function addEllipse(path: Path2D, x: number, y: number, width: number, height: number): void {
+  path.moveTo(x + width, y);
+  path.ellipse(x, y, width, height, 0, 0, 2 * Math.PI);
 }
 
 interface Gate {

@@ -4,9 +4,9 @@ import { rng } from "../../js/scene/numbers";
 import { createCanvas } from "../../js/scene/paint";
 import { VENUE } from "./palette";
 import { PICTURE, planeSurface } from "./terrain-brushes";
-import { isWithin, MAP_BOUNDS, type PlaneBounds, type PlanePoint } from "./track-layout";
+import { MAP_BOUNDS } from "./track-layout";
 import type { Surface } from "./typography";
-import type { Draw, TreePlace } from "./venue";
+import type { TreePlace } from "./venue";
 
 const FIRST_FIR = 6;
 export const CROWNS = VENUE.leaves.length;
@@ -78,15 +78,11 @@ export function paintCanopy(crowns: HTMLCanvasElement): HTMLCanvasElement {
 
 const COARSE = 4;
 const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS;
-/** Of the places within a wood, where trees stand up from its painted roof. */
-const RISING = 0.1;
 
 export interface Woodland {
   /** Nothing is built, paved, flooded or mown there. */
   isFree(x: number, y: number): boolean;
   isWood(x: number, y: number): boolean;
-  /** With the places along the woods' edges come some from within. */
-  places(draw: Draw): PlanePoint[];
 }
 
 /** Both fill and stroke what they know of. */
@@ -114,38 +110,5 @@ export function surveyWoodland(
   return {
     isFree: (x, y) => taken[cellAt(x, y)] === 0,
     isWood: (x, y) => wood[cellAt(x, y)] === 1,
-    places(draw) {
-      const places: PlanePoint[] = [];
-      for (let row = 1; row < height - 1; row++) {
-        for (let column = 1, i = row * width + 1; column < width - 1; column++, i++) {
-          if (!wood[i]) continue;
-          const isSurrounded = wood[i - 1] && wood[i + 1] && wood[i - width] && wood[i + width];
-          if (isSurrounded && draw() > RISING) continue;
-          const [x, y] = [(column + draw()) / width, (row + draw()) / height];
-          places.push([LEFT + x * (RIGHT - LEFT), TOP + y * (BOTTOM - TOP)]);
-        }
-      }
-      return places;
-    },
   };
-}
-
-/** In woods, and alone wherever there is room. */
-export function plantTrees(
-  woodland: Woodland,
-  alone: readonly PlanePoint[],
-  near: PlaneBounds,
-  draw: Draw,
-): { near: TreePlace[]; far: TreePlace[] } {
-  const trees: { near: TreePlace[]; far: TreePlace[] } = { near: [], far: [] };
-  const plant = ([x, y]: PlanePoint) => {
-    const isNear = isWithin([x, y], near);
-    // Fewer and larger ones will do where nobody looks closely.
-    if (!isNear && draw() < 0.78) return;
-    const radius = (1.8 + 1.8 * draw()) * (isNear ? 1 : 1.5);
-    trees[isNear ? "near" : "far"].push({ x, y, radius, look: Math.floor(draw() * CROWNS) });
-  };
-  woodland.places(draw).forEach(plant);
-  for (const place of alone) if (woodland.isFree(...place) && !woodland.isWood(...place)) plant(place);
-  return trees;
 }
