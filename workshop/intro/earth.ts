@@ -25,7 +25,6 @@ try {
   const coasts = landOutlines(topology("land-50m.json"));
 
   mkdirSync(TARGET, { recursive: true });
-  writeFileSync(join(TARGET, "countries.json"), JSON.stringify(borders));
   const page = await browser.newPage();
   const photograph = (file: string, type: string) =>
     `data:image/${type};base64,${readFileSync(join(images, file), "base64")}`;
@@ -39,16 +38,8 @@ try {
       water: photograph("earth-water.png", "png"),
     }),
   );
-  const [water, night] = [photograph("earth-water.png", "png"), photograph("earth-night.jpg", "jpeg")];
-  await save(
-    "water",
-    page.evaluate(drawMask, { width: WIDTH / 2, height: HEIGHT / 2, source: water, red: 1, blue: 0 }),
-  );
-  // Nights are blue in that picture, and only towns are not.
-  await save(
-    "city-lights",
-    page.evaluate(drawMask, { width: WIDTH, height: HEIGHT, source: night, red: 2.2, blue: -0.6 }),
-  );
+  const water = photograph("earth-water.png", "png");
+  await save("water", page.evaluate(drawMask, { width: WIDTH / 2, height: HEIGHT / 2, source: water }));
   await save("hologram-surface", page.evaluate(drawLines, { width: WIDTH, height: HEIGHT, coasts, borders }));
   await save("clouds", drawMap(cloudMap(WIDTH, HEIGHT), WIDTH, 0.72));
   await save("ocean-light", drawMap(seaMap(WIDTH / 2, HEIGHT / 2), WIDTH / 2, 0.6));
@@ -120,14 +111,8 @@ async function drawGround({
   return pen.canvas.toDataURL("image/webp", 0.86);
 }
 
-/** Its red against its blue, which is all that a mask needs. */
-async function drawMask({
-  width,
-  height,
-  source,
-  red,
-  blue,
-}: Size & { source: string; red: number; blue: number }): Promise<string> {
+/** Its red, which is all that a mask needs. */
+async function drawMask({ width, height, source }: Size & { source: string }): Promise<string> {
   const image = new Image();
   image.src = source;
   await image.decode();
@@ -136,7 +121,7 @@ async function drawMask({
   pen.drawImage(image, 0, 0, width, height);
   const picture = pen.getImageData(0, 0, width, height);
   for (let at = 0; at < picture.data.length; at += 4) {
-    picture.data.fill(picture.data[at]! * red + picture.data[at + 2]! * blue, at, at + 3);
+    picture.data.fill(picture.data[at]!, at, at + 3);
   }
   pen.putImageData(picture, 0, 0);
   return pen.canvas.toDataURL("image/webp", 0.8);

@@ -138,12 +138,10 @@ vec3 hallColour(vec3 from, vec3 ray, float soft) {
 export const globeFragment = `
 ${hall}
 varying vec2 vPixel;
-uniform float time, perspective, sweep, arrival;
+uniform float time, perspective, sweep;
 uniform vec2 center, radius;
 uniform mat3 orientation;
-uniform vec4 homeFrame;
-uniform vec3 venue;
-uniform sampler2D earthMap, landMask, cloudMap, oceanLight, hologramMap, gridMap, outlineMap, homeMap, cityLights;
+uniform sampler2D earthMap, landMask, cloudMap, oceanLight, hologramMap, gridMap, outlineMap;
 
 vec2 mapPlace(vec3 g) {
   return vec2(atan(g.x, g.z) / TAU + 0.5, asin(clamp(g.y, -1.0, 1.0)) / PI + 0.5);
@@ -162,16 +160,6 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
   vec3 sea = mix(vec3(0.004, 0.020, 0.050), ground * vec3(0.5, 1.05, 1.15), 0.42);
   vec3 colour = mix(land, sea, water) * (0.12 * vec3(0.75, 0.9, 1.25) + mix(3.1, 2.45, lights) * day * vec3(1.0, 0.965, 0.90));
 
-  // Tonight's country stands out once the globe has come to rest.
-  if (arrival > 0.0) {
-    vec2 home = (uv - homeFrame.xy) / homeFrame.zw;
-    home.x = home.x - floor(uv.x - homeFrame.x + 0.5) / homeFrame.z;
-    float within = step(max(abs(home.x), abs(home.y)), 0.5);
-    float country = within * textureGrad(homeMap, home + 0.5, dx / homeFrame.zw, dy / homeFrame.zw).r;
-    colour *= mix(1.0, mix(0.80, 3.0, smoothstep(0.1, 0.4, country)), arrival);
-    colour = mix(colour, vec3(1.0), smoothstep(0.55, 0.85, country) * arrival * 0.85);
-  }
-
   // Sun on the sea: no lamp but a wide warm sheen, drawn out and broken by wind on the water.
   vec3 halfway = normalize(SUN + toEye);
   float wind = 2.0 * textureGrad(oceanLight, uv, dx, dy).r - 1.0;
@@ -182,20 +170,12 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
 
   // Clouds lie above the ground: they shade it a little further from the sun.
   vec2 towardsSun = vec2(dot(SUN, east) / max(0.2, cos((uv.y - 0.5) * PI)), 2.0 * dot(SUN, north)) * 0.0016;
-  // They part over tonight's venue: the viewer is to see it.
-  float parted = 1.0 - arrival * exp(-12.0 * dot(g - venue, g - venue)) * step(0.5, dot(venue, venue));
   vec2 sky = uv - vec2(time * 0.0005, 0.0);
-  float shade = parted * textureGrad(cloudMap, sky + towardsSun, dx, dy).r;
-  float cloud = parted * textureGrad(cloudMap, sky, dx, dy).r;
+  float shade = textureGrad(cloudMap, sky + towardsSun, dx, dy).r;
+  float cloud = textureGrad(cloudMap, sky, dx, dy).r;
   colour *= 1.0 - 0.55 * shade * (1.0 - cloud);
   float lit = 0.12 + 0.78 * smoothstep(-0.15 + 0.46 * evening, 0.9 + 0.25 * evening, dot(n, SUN)) + 0.30 * clamp(cloud - shade, -0.25, 0.4);
   colour = mix(colour, vec3(0.97, 0.98, 1.0) * lit, cloud * 0.94);
-
-  float night = 1.0 - smoothstep(0.05, 0.5, day);
-  if (night > 0.0) {
-    float towns = smoothstep(0.10, 0.85, textureGrad(cityLights, uv, dx, dy).r);
-    colour += night * mix(0.5, 1.0, evening) * towns * (1.0 - 0.8 * cloud) * vec3(2.6, 1.55, 0.62);
-  }
 
   // Ice and cloud tops keep their drawing instead of running into plain white.
   colour = min(colour, 0.62 + 0.36 * tanh((colour - 0.62) / 0.36));

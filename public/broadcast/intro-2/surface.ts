@@ -9,7 +9,6 @@ import {
   ShaderMaterial,
   SRGBColorSpace,
   Texture,
-  Vector3,
   type WebGLRenderer,
 } from "three";
 import type { IntroModel } from "../intro/model";
@@ -17,8 +16,7 @@ import { loadImage } from "../intro/typography";
 import { createEnvironmentTextures } from "./environment";
 import type { GlobeInputs } from "./globe-inputs";
 import { fullFrameVertex, globeFragment } from "./globe-shader";
-import { type Countries, homeCountry } from "./home-country";
-import { type Coordinates, clamp, GLOBE, geographic, mix, smooth } from "./timeline";
+import { clamp, GLOBE, mix, smooth } from "./timeline";
 
 interface GlobeSurface {
   mesh: Mesh<PlaneGeometry, ShaderMaterial>;
@@ -32,8 +30,6 @@ interface GlobeSurface {
 export async function createSurface(
   renderer: WebGLRenderer,
   inputs: GlobeInputs,
-  countries: Countries,
-  venue: Coordinates | null,
   model: IntroModel,
 ): Promise<GlobeSurface> {
   const anisotropy = Math.min(8, renderer.capabilities.getMaxAnisotropy());
@@ -42,39 +38,32 @@ export async function createSurface(
     return Object.assign(map, { wrapS: RepeatWrapping, anisotropy, needsUpdate: true }, settings);
   };
   const mask = { format: RedFormat };
-  const [room, earthMap, landMask, cloudMap, oceanLight, hologramMap, cityLights] = await Promise.all([
+  const [room, earthMap, landMask, cloudMap, oceanLight, hologramMap] = await Promise.all([
     createEnvironmentTextures(renderer, model),
     loadMap("earth", { colorSpace: SRGBColorSpace }),
     loadMap("water", mask),
     loadMap("clouds", mask),
     loadMap("ocean-light", mask),
     loadMap("hologram-surface", mask),
-    loadMap("city-lights", mask),
   ]);
   const { wall: wallMap, floor: floorMap, grid: gridMap, outline: outlineMap } = room;
-  const home = homeCountry(countries, venue);
   const globeMaps = {
     earthMap,
     landMask,
     cloudMap,
     oceanLight,
     hologramMap,
-    cityLights,
     gridMap,
     outlineMap,
-    homeMap: home.map,
   };
 
-  const numbers = { roomYaw: 0, roomSpeed: 0, lights: 1, earthShare: 0, sweep: -1, arrival: 0 };
-  const { sweep, arrival, ...hall } = cellsOf({ ...numbers, wallMap, floorMap });
+  const numbers = { roomYaw: 0, roomSpeed: 0, lights: 1, earthShare: 0, sweep: -1 };
+  const { sweep, ...hall } = cellsOf({ ...numbers, wallMap, floorMap });
   const uniforms = {
     ...inputs,
     ...hall,
     sweep,
-    arrival,
     ...cellsOf(globeMaps),
-    homeFrame: { value: home.frame },
-    venue: { value: new Vector3(...(venue ? geographic(...venue) : [0, 0, 0])) },
   };
   const material = new ShaderMaterial({
     uniforms,
@@ -93,7 +82,6 @@ export async function createSurface(
     sweep.value = mix(-1.02, 1.02, clamp((t - from) / seconds));
     hall.earthShare.value = smooth(1.3, 2.1, t);
     hall.lights.value = 1 - smooth(...GLOBE.hallDarkens, t) * (1 - smooth(...GLOBE.hallLightsUp, t));
-    arrival.value = smooth(...GLOBE.countryLightsUp, t);
   }
 
   return { mesh, textures: [wallMap, floorMap, ...Object.values(globeMaps)], hall, update };

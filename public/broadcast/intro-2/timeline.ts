@@ -57,7 +57,6 @@ export const GLOBE = Object.freeze({
   linesUntil: 10.5,
   hallDarkens: [8.9, 9.9],
   /** Tonight's. */
-  countryLightsUp: [9.4, 10],
   pinLands: [9.4, 9.8],
   hallLightsUp: [12.1, 12.5],
   /** All of it ends in light. */
