@@ -1,7 +1,7 @@
 // The cards over the film: the three drivers, and whose anthem plays. Drawn for any moment of their own time.
 
 import { surnameForms } from "../js/common/text-fit";
-import { driverAccentColor, firstNameOf, readableDriverColor, surnameOf } from "../js/driver-format-core";
+import { firstNameOf, readableDriverColor, surnameOf } from "../js/driver-format-core";
 import { motionBackgroundMarkup } from "../js/motion-background";
 import { writtenFirstName } from "../podium/presentation";
 import { PODIUM_DRIVERS } from "./podium-3d/event-data";
@@ -166,7 +166,6 @@ function cardOf(driver: PodiumDriver, name: string, content: HTMLElement[]): HTM
   card.append(...content, part("entry-tint"), part("entry-dots"));
   const colors = { primary: driver.color ?? null, secondary: driver.accent ?? null };
   card.style.setProperty("--accent", readableDriverColor(colors, PANEL));
-  card.style.setProperty("--livery", driverAccentColor(colors));
   return card;
 }
 
