@@ -41,7 +41,7 @@ export function grained(color: string, across: number, along: number): MeshStand
   map.wrapS = map.wrapT = RepeatWrapping;
   map.repeat.set(across, along);
   map.anisotropy = 8;
-  return new MeshStandardMaterial({ color, map, roughness: 0.96, bumpMap: map, bumpScale: 2 });
+  return new MeshStandardMaterial({ color, map, roughness: 0.96, bumpMap: map, bumpScale: 0.025 });
 }
 
 /** In metres, with x to the right and z downwards. */

@@ -64,7 +64,7 @@ export function createBottle(noise: Texture): {
     metalness: 0.88,
     roughness: 0.36,
     bumpMap: foilRelief(),
-    bumpScale: 2.2,
+    bumpScale: 0.0022,
   });
   limb(bottle, [-1.46, 0, 0], [-0.86, 0, 0], 0.1, 0.108, foil);
   limb(bottle, [-1.5075, 0, 0], [-1.4325, 0, 0], 0.101, 0.1, foil);

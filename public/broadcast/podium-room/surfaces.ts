@@ -18,7 +18,7 @@ export function roomMaterials() {
     roughness: 1.15,
     roughnessMap: noise,
     bumpMap: noise,
-    bumpScale: 1.4,
+    bumpScale: 0.0008,
     specularIntensity: 0.28,
     clearcoat: 0.09,
     clearcoatRoughness: 0.58,
