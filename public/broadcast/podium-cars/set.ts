@@ -7,7 +7,6 @@ import {
   InstancedMesh,
   Matrix4,
   MeshStandardMaterial,
-  Object3D,
   PlaneGeometry,
   Quaternion,
   RepeatWrapping,
@@ -25,13 +24,13 @@ import {
   foliageMap,
   matte,
   mesh,
+  noiseMap,
   panel,
   rod,
   seeded,
 } from "../podium-3d/materials";
 import { mergeStatic } from "../podium-3d/merge";
 import type { Logo } from "../podium-3d/stage-pictures";
-import { grained, layAsphalt } from "./asphalt";
 import type { Station } from "./timeline";
 
 export function carMaterials() {
@@ -61,10 +60,7 @@ export function buildSet(
   front.position.z = Math.max(...stations.map(({ z }) => z)) - 4.4;
   scene.add(back, ground, front);
 
-  layAsphalt(
-    ground,
-    stations.map(({ z }) => z),
-  );
+  box(ground, 220, 0.12, 140, asphalt(), 0, -0.08, 4);
   box(ground, 180, 0.009, 0.1, white, 0, 0.004, -0.4);
 
   box(back, 105, 1.1, 0.52, wall, 0, 0.55, -6.8);
@@ -74,10 +70,10 @@ export function buildSet(
   for (const i of steps(-12, 12)) box(back, 0.05, 1.03, 0.01, joint, 4.2 * i, 0.53, -6.535);
   const map = bannerMap(banner);
   for (const i of steps(-7, 7)) panel(back, 3.2, 0.54, map, 6 * i, 0.72, -6.515);
-  box(back, 110, 0.03, 10, grained("#7f8689", 100, 16), 0, -0.005, -12.25);
+  box(back, 110, 0.03, 10, matte("#4a4e51", 0.94), 0, -0.005, -12.25);
   for (const z of [-7.65, -16.8]) box(back, 110, 0.016, 0.15, white, 0, 0.018, z);
   for (const i of steps(-36, 36)) box(back, 1.1, 0.07, 0.6, i % 2 ? red : white, 1.3 * i, 0.02, -17.2);
-  box(back, 100, 0.06, 2.5, grained("#8fae8c", 40, 1), 0, -0.02, -19);
+  box(back, 100, 0.06, 2.5, matte("#59705a", 1), 0, -0.02, -19);
   const fence = { map: fenceMap(), transparent: true, opacity: 0.37, roughness: 0.8, depthWrite: false };
   mesh(back, new PlaneGeometry(90, 1.6), new MeshStandardMaterial(fence), 0, 1.98, -7);
   for (const x of steps(-42, 42, 3.5)) rod(back, [x, 1.2, -7], [x, 2.85, -7], 0.032, metal);
@@ -124,7 +120,6 @@ function plantTrees(parent: Group, draw: () => number): void {
   const across = card.clone().rotateY(Math.PI / 2);
   const leaves = { map: foliageMap(), alphaTest: 0.45, side: DoubleSide, roughness: 1 };
   const foliage = new MeshStandardMaterial(leaves);
-  shadeFromTrees(parent, card, foliage);
   const trees = new InstancedMesh(mergeGeometries([card, across]), foliage, 360);
   card.dispose();
   across.dispose();
@@ -138,24 +133,11 @@ function plantTrees(parent: Group, draw: () => number): void {
   parent.add(trees);
 }
 
-/** A row of crowns to the left of the picture, whose shadow the winner leaves as he rolls up. */
-function shadeFromTrees(parent: Group, card: PlaneGeometry, foliage: MeshStandardMaterial): void {
-  const draw = seeded(88);
-  const crowns = new InstancedMesh(card.clone(), foliage, 18);
-  const place = new Object3D();
-  for (let k = 0; k < crowns.count; k++) {
-    // Along the picture's left edge, which the camera sees at an angle.
-    const z = -7 + 1.35 * k + draw();
-    const [x, y, size] = [-25.6 + 0.75 * (z + 7) + 1.4 * draw(), 5 + 2 * draw(), 0.6 + 0.32 * draw()];
-    place.position.set(x, y, z);
-    place.lookAt(-200, 170, 60);
-    place.rotateZ(2 * Math.PI * draw());
-    place.scale.setScalar(size);
-    place.updateMatrix();
-    crowns.setMatrixAt(k, place.matrix);
-  }
-  crowns.castShadow = true;
-  parent.add(crowns);
+function asphalt(): MeshStandardMaterial {
+  const grain = noiseMap();
+  grain.wrapS = grain.wrapT = RepeatWrapping;
+  grain.repeat.set(200, 220);
+  return new MeshStandardMaterial({ color: "#4c5052", roughness: 0.96, bumpMap: grain, bumpScale: 0.025 });
 }
 
 function bannerMap(picture: Logo): Texture {
