@@ -1,4 +1,4 @@
-// The cap that the winners wear, which is painted in their team's colours.
+// The cap of the first three, which is painted in the colours of each place.
 
 import type { BufferGeometry, Mesh } from "three";
 import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
