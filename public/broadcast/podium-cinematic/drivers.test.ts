@@ -169,7 +169,7 @@ test("seen from all sides, caps cover the skull and collars close around the nec
   for (const { root, head, suit } of standing.slice(0, 3)) {
     root.updateWorldMatrix(true, true);
     const cap = head.getObjectByName("podium-cap") as Mesh;
-    const collar = shownIn(suit.parent!).find(({ geometry }) => geometry.type === "LatheGeometry")!;
+    const collar = shownIn(suit.parent!).find(({ geometry }) => geometry.type === "CylinderGeometry")!;
     const skin = shownIn(head).filter((part) => part !== cap);
     const [crown, neck] = [cap, collar].map((part) => new Box3().setFromObject(part));
     for (let side = 0; side < 24; side++) {
