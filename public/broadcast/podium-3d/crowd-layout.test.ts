@@ -51,8 +51,6 @@ describe("spectators", () => {
 test("the winner's flags fly in the first row, the field's behind those of the three", () => {
   const flags = crowdFlagLayout(positions, PODIUM_DRIVERS, [{ rank: 4, name: "Ada", country: "FR" }]);
   expect(flags).toHaveLength(17);
-  // The one right before the lens, while his anthem plays.
-  expect(flags[12]!.country).toBe("IT");
   expect(flags.slice(0, 8).every(({ country, z }) => country === "IT" && Math.abs(z - 10) < 1)).toBe(true);
   const second = flags.slice(8, 16).map(({ country }) => country);
   expect(second.sort().join()).toBe("GB,GB,GB,GB,GB,IT,NL,NL");

@@ -120,13 +120,9 @@ export function crowdFlagLayout(
   const byRank = [...drivers].sort((one, other) => one.rank - other.rank);
   const countries = crowdFlagCountries(byRank);
   const mixed = shuffle(countries.splice(FRONT_FLAGS), seeded(529));
-  const own = mixed.indexOf(countries[0]!);
-  if (own >= 0) [mixed[own], mixed[BEFORE_LENS]] = [mixed[BEFORE_LENS]!, mixed[own]!];
   const ofDrivers = [...countries, ...mixed].map((country, k) => {
     const row = Math.floor(k / 8);
-    // Without the last step it would also hang into the view of the stage.
-    const aside = (row > 0 ? 1.1 : 0) + (k === FRONT_FLAGS + BEFORE_LENS ? 0.7 : 0);
-    return { country, x: -17.5 + 5 * (k % 8) + aside, z: 10 + 11 * row };
+    return { country, x: -17.5 + 5 * (k % 8) + (row > 0 ? 1.1 : 0), z: 10 + 11 * row };
   });
   const ofOthers = extras.map(({ country = "" }, k) => {
     const row = Math.floor(k / 7);
@@ -148,8 +144,6 @@ export function crowdFlagLayout(
 }
 
 const FRONT_FLAGS = FLAG_TOTALS[1]! - 2;
-/** In the second row. From among the crowd it is the largest in the picture, while the winner's anthem plays. */
-const BEFORE_LENS = 4;
 
 function shuffle<Item>(items: Item[], random: Random): Item[] {
   for (let i = items.length - 1; i > 0; i--) {
