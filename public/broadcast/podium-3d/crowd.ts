@@ -14,8 +14,6 @@ import type { PodiumDriver } from "../podium-sequence/ceremony";
 import { crowdLayout, crowdSupporterLayout, nearest, type SupporterLayout } from "./crowd-layout";
 import { crowdMaterial, findArms } from "./crowd-material";
 import { type Point, seeded } from "./materials";
-import { PLAIN } from "./racing-suit";
-import { isLikeSkin } from "./skin-colours";
 
 export interface CrowdTier {
   bodies: InstancedMesh;
@@ -37,7 +35,7 @@ export interface CrowdRecord {
   time: IUniform<number>;
 }
 
-type Supported = Pick<PodiumDriver, "rank" | "color" | "accent" | "trim">;
+type Supported = Pick<PodiumDriver, "rank" | "color">;
 
 interface Spectator {
   position: Point;
@@ -69,8 +67,7 @@ export function createCrowd(
   const random = seeded(371);
   const positions = crowdLayout(count, random);
   const { ranks, front, groups } = crowdSupporterLayout(positions, drivers, seeded(984));
-  const teams = new Map(drivers.map((driver) => [driver.rank, teamColors(driver)]));
-  const caps = new Map(drivers.map((driver) => [driver.rank, capColor(driver)]));
+  const teams = new Map(drivers.map(({ rank, color }) => [rank, color]));
   const nearCount = Math.min(NEAR, count);
   const near = new Set(nearest([...positions.keys()], positions, 0).slice(0, nearCount));
 
@@ -84,11 +81,7 @@ export function createCrowd(
     const [x, , z] = position;
     const stature = statureOf(random);
     const yaw = Math.atan2(-x, 1.2 - z) + 0.8 * (random() - 0.5);
-    const colors = teams.get(ranks[i]!) ?? [];
-    const team = colors[i % colors.length];
-    const person = { position, yaw, ...stature, ...dress(random, team) };
-    // Places are in no order, so this is every third one of them, anywhere. From afar a cap is hair in another colour.
-    if (team && i % 3 === 0) person.hair = worn(caps.get(ranks[i]!)!);
+    const person = { position, yaw, ...stature, ...dress(random, teams.get(ranks[i]!)) };
     seat(tiers[near.has(i) ? 0 : 1], person, assets.headPosition[1]);
     const [shirt, trousers] = [person.shirt, person.trousers].map((color) => new Color(color).getHexString());
     return { shirt: shirt!, trousers: trousers!, supporterRank: ranks[i]!, front: front.has(i) };
@@ -107,37 +100,15 @@ export function seatCrowd(
   const time = { value: 0 };
   const { crowdSimple, crowdSimpleHead, headPosition } = assets;
   const tier = createTier(parent, places.length, crowdSimple, crowdSimpleHead, clothOf(assets, time), "far");
-  const byRank = [...drivers].sort((one, other) => one.rank - other.rank).map(teamColors);
-  for (const [i, { x, y, z }] of places.entries()) {
+  const byRank = [...drivers].sort((one, other) => one.rank - other.rank);
+  for (const { x, y, z } of places) {
     // Three in five of those who wear a team's colours wear the winner's.
-    const colors = (random() < 0.34 && byRank[[0, 0, 0, 1, 2][Math.floor(random() * 5)]!]) || [];
-    const team = colors[i % colors.length];
+    const team = random() < 0.34 ? byRank[[0, 0, 0, 1, 2][Math.floor(random() * 5)]!]?.color : undefined;
     const stature = statureOf(random);
     const yaw = 0.4 * (random() - 0.5);
     seat(tier, { position: [x, y, z], yaw, ...stature, ...dress(random, team) }, headPosition[1]);
   }
   return { ...tier, time };
-}
-
-/**
- * White or black is what anybody wears: half of such a driver's people come in his second colour. And in some colours a crowd looks
- * naked from afar: its people wear the others.
- */
-function teamColors({ color, accent, trim }: Supported): string[] {
-  if (!color) return [];
-  const others = [accent, trim].filter((other) => other !== undefined && !isLikeSkin(other)) as string[];
-  if (isLikeSkin(color)) return others.length > 0 ? others : [worn(worn(color))];
-  return isGrey(color) && others[0] && !isGrey(others[0]) ? [color, others[0]] : [color];
-}
-
-/** White ones would look like white hair. */
-function capColor({ color = PLAIN.color, accent }: Supported): string {
-  return accent && isGrey(color) ? accent : color;
-}
-
-function isGrey(color: string): boolean {
-  const { r, g, b } = new Color(color);
-  return Math.max(r, g, b) - Math.min(r, g, b) < 0.15;
 }
 
 /** As shares of a tall man. */
@@ -150,10 +121,6 @@ function dress(random: () => number, team: string | undefined) {
   const shirt = pick(SHIRTS);
   const own = { trousers: pick(TROUSERS), skin: pick(SKINS), hair: pick(HAIR) };
   return { shirt: team ?? shirt, ...own };
-}
-
-function worn(cloth: string): string {
-  return `#${new Color(cloth).multiplyScalar(0.6).getHexString()}`;
 }
 
 type Cloth = Record<"body" | "head", MeshStandardMaterial>;
