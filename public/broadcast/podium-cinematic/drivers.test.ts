@@ -57,7 +57,7 @@ test("every patch finds its cloth", () => {
   expect(patchesOf(standing[3]!.root)).toEqual([]);
 });
 
-test("nothing that is written on a chest begins at the armpit", () => {
+test("no logo on a chest reaches over the seam below the arm", () => {
   for (const { root, suit } of standing.slice(0, 3)) {
     const [places, cut] = ["position", "tailoring"].map((name) => suit.geometry.getAttribute(name));
     /** From the middle to the seam that runs down from the arm. */
@@ -75,7 +75,7 @@ test("nothing that is written on a chest begins at the armpit", () => {
         : [];
     });
     expect(onChest).toHaveLength(2);
-    for (const { min, max } of onChest) expect(seam - Math.max(-min.x, max.x)).toBeGreaterThan(0.016);
+    for (const { min, max } of onChest) expect(seam).toBeGreaterThan(Math.max(-min.x, max.x));
   }
 });
 

@@ -43,12 +43,6 @@ const [FRONT, BACK] = [new Vector3(0, 0, 1), new Vector3(0, 0, -1)];
 /** Outwards and a little forward, where a camera before him sees what is on his arms. */
 const [LEFT, RIGHT] = [new Vector3(0.84, 0, 0.54), new Vector3(-0.84, 0, 0.54)];
 
-/**
- * Where it is flat, in metres from the middle: from the flap of the zip, or a hand on the heart, to where the cloth turns towards the
- * arm. Letters beyond begin at the armpit.
- */
-const CHEST = { man: [0.02, 0.117], woman: [0.02, 0.111], besideHand: [0.042, 0.126] } as const;
-
 /** Takes the place of the name on his back, too. Returns what is on his sleeves. */
 export function sewPatches(
   figure: PersonFigure | SeatedFigure,
@@ -79,19 +73,9 @@ export function sewPatches(
     patches.push({ ...logo(brandLogo, 0.13, 0.05), origin: along(trunk, 0.5), direction: BACK });
   } else {
     const belt = { map: beltName(driver, lettering, flagMaps), width: 0.23, height: 0.036 };
-    const [inner, outer] = CHEST[figure.looks?.woman ? "woman" : "man"];
-    const width = outer - inner;
-    // A woman's hand lies further to the side. Whoever lifts his arm to the heart shows more of that side.
-    const [from, to] = driver.handOnChest && !figure.looks?.woman ? CHEST.besideHand : [inner, outer];
-    const chest = { map: chestName(driver, cloth, (to - from) / 0.036), width: to - from, height: 0.036 };
     patches.push(
-      {
-        ...logo(brandLogo, width, 0.4 * width),
-        origin: aside(along(trunk, 0.71), (inner + outer) / 2),
-        direction: FRONT,
-      },
-      // In close-ups there is no card, and the belt is out of the picture.
-      { ...chest, origin: aside(along(trunk, 0.71), -(from + to) / 2), direction: FRONT },
+      { ...logo(brandLogo, 0.105, 0.042), origin: aside(along(trunk, 0.71), 0.088), direction: FRONT },
+      { ...logo(seriesLogo, 0.1, 0.05), origin: aside(along(trunk, 0.71), -0.088), direction: FRONT },
       { ...belt, origin: along(trunk, 0.124), direction: FRONT },
     );
   }
@@ -218,23 +202,6 @@ function flagPatch(country = "", flagMaps: Badges["flagMaps"]): Texture {
     pen.strokeStyle = "#d9d6ce";
     pen.lineWidth = 5;
     pen.strokeRect(5, 5, 230, 150);
-  });
-}
-
-/** The surname, as large as it fits. */
-function chestName({ name }: PodiumDriver, cloth: string, aspect: number): Texture {
-  return canvasMap(512, Math.round(512 / aspect), (pen, width, height) => {
-    // In the evening light cloth is darker than its colour.
-    pen.fillStyle = relativeLuminance(cloth) > 0.45 ? "#15171c" : "#eceae4";
-    pen.font = `700 ${0.8 * height}px PodiumSemi, sans-serif`;
-    pen.textAlign = "center";
-    pen.textBaseline = "middle";
-    const room = 0.96 * width;
-    const text = lettersFor(pen, surnameForms(surnameOf(name)), room);
-    const squeeze = Math.min(1, room / pen.measureText(text).width);
-    pen.translate(width / 2, 0.54 * height);
-    pen.scale(squeeze, Math.max(0.7, squeeze ** 0.5));
-    pen.fillText(text, 0, 0);
   });
 }
 
