@@ -40,8 +40,7 @@ interface Patch {
 }
 
 const [FRONT, BACK] = [new Vector3(0, 0, 1), new Vector3(0, 0, -1)];
-/** Outwards and a little forward, where a camera before him sees what is on his arms. */
-const [LEFT, RIGHT] = [new Vector3(0.84, 0, 0.54), new Vector3(-0.84, 0, 0.54)];
+const [LEFT, RIGHT] = [new Vector3(1, 0, 0), new Vector3(-1, 0, 0)];
 
 /** Takes the place of the name on his back, too. Returns what is on his sleeves. */
 export function sewPatches(
@@ -124,7 +123,7 @@ function sew(
   const hit = new Raycaster(origin, direction).intersectObject(suit, false)[0];
   if (!hit) return undefined;
   const facing = new Quaternion().setFromUnitVectors(FRONT, direction);
-  const size = new Vector3(width, height, 0.07);
+  const size = new Vector3(width, height, 0.045);
   const geometry = project(suit, hit.point, new Euler().setFromQuaternion(facing), size);
   const patch = new Mesh(
     geometry.applyMatrix4(suit.parent!.matrixWorld.clone().invert()),
