@@ -10,7 +10,6 @@ import {
   type Texture,
   Vector3,
 } from "three";
-import { surnameForms } from "../../js/common/text-fit";
 import { contrastRatio, firstNameOf, relativeLuminance, surnameOf } from "../../js/driver-format-core";
 import { createCanvas, type Pen } from "../../js/scene/paint";
 import { canvasMap, flagMap, type Point } from "../podium-3d/materials";
@@ -204,15 +203,6 @@ function flagPatch(country = "", flagMaps: Badges["flagMaps"]): Texture {
   });
 }
 
-/** Letters can be sewn closer together, but not at any price. */
-const NARROWEST = 0.55;
-
-/** The fullest form that can still be read there, in capitals. */
-function lettersFor(pen: Pen, forms: readonly string[], room: number): string {
-  const capitals = forms.map((form) => form.toUpperCase());
-  return capitals.find((text) => NARROWEST * pen.measureText(text).width <= room) ?? capitals.at(-1)!;
-}
-
 /** "T. VASQUIN", after his flag. */
 function beltName(
   { name, country = "" }: PodiumDriver,
@@ -220,19 +210,12 @@ function beltName(
   flagMaps: Badges["flagMaps"],
 ): Texture {
   const [first, surname] = [firstNameOf(name), surnameOf(name)];
-  const initial = first && first !== surname ? `${first[0]}. ` : "";
-  return canvasMap(640, 100, (pen) => {
-    pen.scale(0.625, 0.625);
+  const label = (first && first !== surname ? `${first[0]}. ${surname}` : surname).toUpperCase();
+  return canvasMap(1024, 160, (pen) => {
     pen.font = "500 92px RacewearName, sans-serif";
     pen.textBaseline = "middle";
-    const room = 0.78 * 1024;
-    const label = lettersFor(
-      pen,
-      surnameForms(surname).map((form) => initial + form),
-      room,
-    );
     const wide = pen.measureText(label).width;
-    const squeeze = Math.min(1, room / wide);
+    const squeeze = Math.min(1, (0.78 * 1024) / wide);
     const left = (1024 - (96 + 28 + wide * squeeze)) / 2;
     paintFlag(pen, country, [left, 48, 96, 64], flagMaps);
     pen.fillStyle = color;
