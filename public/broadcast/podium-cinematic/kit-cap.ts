@@ -5,7 +5,7 @@ import { createCanvas, textureOf } from "../../js/scene/paint";
 import type { Logo } from "../podium-3d/stage-pictures";
 import type { CapAssets } from "./cap";
 
-const SIZE = 672;
+const SIZE = 1024;
 /** Shares of the picture, from its upper left corner. */
 const VISOR_UNDERSIDE = [0.11, 0.19, 0.46, 0.5] as const;
 const CAP_LOGO = { u: 0.499, v: 0.918, width: 0.19 };
@@ -24,9 +24,7 @@ export function buildCap({ geometry, detail }: CapAssets, colors: CapColors, log
   painted.set(key, map);
   const cap = new Mesh(geometry, new MeshStandardMaterial({ map, roughness: 0.9, side: DoubleSide }));
   cap.name = "podium-cap";
-  // Pulled into the forehead, so that the visor shades the eyes. Worn level it looks like a bucket.
-  cap.position.set(0, 0.01, -0.004);
-  cap.rotation.x = 0.055;
+  cap.position.y = 0.009;
   cap.castShadow = cap.receiveShadow = true;
   return cap;
 }
