@@ -32,7 +32,7 @@ test.each([
   expect(seen / followed).toBeGreaterThan(least);
 });
 
-test.each([345, 523, 168])("the camera glides or cuts, and not from fight to fight (track %i)", (id) => {
+test.each([345, 523, 168])("the camera glides or cuts, and never twice in a second (track %i)", (id) => {
   const track = trackOf(id);
   const race = new LoopbackRace(track);
   const { director } = film(track, 16 / 9, 0.9);
@@ -50,7 +50,7 @@ test.each([345, 523, 168])("the camera glides or cuts, and not from fight to fig
   // A car does 90 by itself.
   expect(fastest).toBeLessThan(150);
   const shots = cutsAt.slice(1).map((at, i) => at - cutsAt[i]!);
-  expect(Math.min(...shots)).toBeGreaterThan(5.9);
+  expect(Math.min(...shots)).toBeGreaterThan(1);
 });
 
 test.each([

@@ -28,7 +28,7 @@ test("in a bunch that passes by, no name comes only to go again, and the first t
   for (let turn = 0; turn < 40 * 30; turn++) {
     const before = spots.map(({ place, shownFor }) => ({ place, shownFor }));
     for (const [i, each] of spots.entries()) placeCar(each, i, turn * PICTURE_S);
-    arrangeTags(spots, PICTURE, { elapsedS: PICTURE_S, turn, important: 2, mayCome: true });
+    arrangeTags(spots, PICTURE, { elapsedS: PICTURE_S, turn, important: 2 });
     spots.forEach(({ place }, i) => {
       if (before[i]!.place >= 0 && place < 0) lives.push(before[i]!.shownFor);
     });

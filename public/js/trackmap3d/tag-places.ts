@@ -40,8 +40,6 @@ export interface Turn {
   turn: number;
   /** So many at the beginning of the list have a tag for certain. */
   important: number;
-  /** None comes while the camera is about to leave. */
-  mayCome: boolean;
 }
 
 /** Takes them in order of their importance. */
@@ -56,7 +54,7 @@ export function arrangeTags(spots: readonly TagSpot[], picture: Picture, turn: T
       if (looks) keepClear(spot, spots, settled, picture, isImportant);
       fade(spot, turn.elapsedS);
     }
-    if (spot.place < 0 && turn.mayCome && !spot.isOut && (looks || isImportant)) {
+    if (spot.place < 0 && !spot.isOut && (looks || isImportant)) {
       come(spot, spots, settled, picture, isImportant);
     }
     if (spot.place >= 0 && !spot.isLeaving) settled.push(spot);

@@ -90,7 +90,7 @@ export class Tags {
     for (const tag of this.tags.values()) {
       if (tag.dot.place >= 0 && tag.dot.shownFor < READ_IN && !shown.includes(tag)) shown.push(tag);
     }
-    this.arrange(shown, elapsedS, important, !cam.battles.isLeaving);
+    this.arrange(shown, elapsedS, important);
     const { size } = this.stage;
     for (const tag of this.tags.values()) {
       if (!shown.includes(tag)) {
@@ -99,7 +99,6 @@ export class Tags {
       }
       putTag(tag, size);
     }
-    cam.battles.isBeingRead = shown.some(({ dot }) => dot.place >= 0 && dot.shownFor < READ_IN);
   }
 
   private measure(cam: Director): void {
@@ -134,7 +133,7 @@ export class Tags {
     return true;
   }
 
-  private arrange(tags: readonly Tag[], elapsedS: number, important: number, mayCome: boolean): void {
+  private arrange(tags: readonly Tag[], elapsedS: number, important: number): void {
     const { width, height } = this.stage.size;
     const dots = tags.map(({ dot }) => dot);
     const misleads = (dot: LabelledDot, moment: Moment, left: number, top: number) =>
@@ -143,7 +142,7 @@ export class Tags {
           (other !== dot && belongsTo(other[moment], dot[moment], dot.shape, left, top)) ||
           isOutOfOrder(dot, other, moment, left, top),
       );
-    arrangeTags(dots, { width, height, misleads }, { elapsedS, turn: this.pictures++, important, mayCome });
+    arrangeTags(dots, { width, height, misleads }, { elapsedS, turn: this.pictures++, important });
   }
 
   private tagFor({ idx }: RaceCar): Tag {
