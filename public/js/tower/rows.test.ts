@@ -187,9 +187,9 @@ describe("marks", () => {
     expect(buildTowerRows(positions)[1]!.penaltyFlag).toBe("slowdown");
   });
 
-  test("from the chequered flag on nobody is in the pits, and whoever retired stays out", () => {
+  test("from the chequered flag on nobody is in the pits, or out", () => {
     state.isCheckered = true;
-    expect(marks()).toEqual([["isFinished"], ["isFastest"], ["nameMuted", "gapIsOut"]]);
+    expect(marks()).toEqual([["isFinished"], ["isFastest"], []]);
   });
 
   test("in qualifying, whoever has a time is not dimmed in his garage", () => {

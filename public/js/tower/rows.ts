@@ -51,7 +51,7 @@ export function buildTowerRows(
       gap: cell.gap,
       tyreLetter: tyreLetterFrom(entry.tyre),
       hideTyre,
-      nameMuted: isOutOfSession(entry),
+      nameMuted: isOutOfSession(entry, isRunning),
       useFullName: cell.useFullName ?? false,
       gapColor: cell.gapColor ?? null,
       gapCenter: cell.gapCenter ?? false,
