@@ -7,7 +7,7 @@ import { drivenOn } from "./lap-progress";
 
 /** A driver whose connection breaks may come back: he counts as out only then. Outside a race, a car that is gone is in its garage. */
 export const AWAY_FROM_RACE_S = 30;
-/** The tower says so a little earlier, but not whenever a connection falters for a moment. */
+/** Nobody fights a car that is away, but connections falter for a moment. */
 export const GONE_AFTER_S = 2;
 
 /** Tells how far round the lap it is, or -1. */

@@ -115,8 +115,6 @@ function countCell(entry: PositionEntry): GapCell | null {
 /** What a car that has gone or is on its out lap says instead of its gap. */
 function gapOverride(entry: PositionEntry, isRunning: boolean): GapCell | null {
   const column = columnShown();
-  // It may have been towed, or its driver may come back. Until that is known, viewers see at least why it loses places.
-  if (entry.pitStatus === "gone" && column === "normal") return { gap: "Gone", gapIsOut: true };
   if (isOutOfSession(entry, isRunning)) {
     if (state.mode !== "RACE" || column === "surname") return null;
     return { gap: "Out", gapColor: null, gapCenter: column === "startingTyres", gapIsOut: true };
