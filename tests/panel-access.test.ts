@@ -89,7 +89,7 @@ test("neither panel nor graphics lose their colours to a contrast theme of the s
   const host = await startHost({ at: "race+600" });
   const [panel, region] = await Promise.all([openPanel(host), openPage(host, "/left.html")]);
   const tower = region.frameLocator("iframe[title=standings]");
-  const grounds = [panel.locator(".nav-item[aria-current=page]"), tower.locator(".class-name").first()];
+  const grounds = [panel.locator(".nav-item[aria-current=page]"), tower.locator(".pos--p1")];
   for (const ground of grounds) {
     const colour = () => ground.evaluate((element) => getComputedStyle(element).backgroundColor);
     const usual = await colour();

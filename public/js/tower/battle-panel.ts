@@ -295,7 +295,6 @@ function battleRow(car: PositionEntry, isJoining: boolean): HTMLElement {
     isFastest: false,
     isFinished: false,
     isCamTarget: carIdx === state.camCarIdx,
-    leadsClass: state.rows.some((listed) => listed.carIdx === carIdx && listed.leadsClass),
   };
   const name = surnameOf(driverByIdx.get(carIdx));
   doUpdateAndArrow(row, carIdx, record, (element, filled) => updateRowDOM(element, filled, () => name));

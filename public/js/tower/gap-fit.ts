@@ -10,9 +10,6 @@ import type { TowerRow } from "./state";
 const NAME_FONT = '800 18.7px "Tarvel Name"';
 const CLOCK_FONT = '800 18.4px "Tarvel Name"';
 const LAP_LINE_FONT = '400 18.6px "Tarvel Number"';
-const CLASS_FONT = '800 19px "Tarvel Name"';
-const CLASS_PADDING = 14;
-const CLASS_GAP = 4;
 const gapFont = (size: number) => `550 ${size}px "Tarvel Gap"`;
 
 type GapKind = "numeric" | "fine" | "text";
@@ -125,13 +122,6 @@ export function fitHeaderLine(line: HTMLElement): void {
   applyFit(line, "--lap-fit", fit);
 }
 
-/** The names of classes share one line, and one size. */
-export function fitClassNames(line: HTMLElement, names: readonly string[]): void {
-  const lettersWidth = names.reduce((sum, name) => sum + widthIn(CLASS_FONT, name), 0);
-  const room = HEADER_ROOM - (CLASS_PADDING + CLASS_GAP) * names.length;
-  applyFit(line, "--classes-fit", Math.min(1, room / lettersWidth));
-}
-
 /** Narrows a long name to its room; what does not fit even then fades out at the end. */
 function fitName(cell: HTMLElement, name: string, hasGap: boolean): void {
   const fit = nameFit(name, hasGap);
@@ -149,7 +139,7 @@ function nameFit(name: string, hasGap: boolean): number | null {
 
 function applyFit(
   element: HTMLElement,
-  variable: "--gap-fit" | "--lap-fit" | "--name-fit" | "--classes-fit",
+  variable: "--gap-fit" | "--lap-fit" | "--name-fit",
   fit: number,
 ): void {
   const wanted = fit < 1 ? fit.toFixed(3) : "";

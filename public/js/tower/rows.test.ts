@@ -45,19 +45,6 @@ describe("who gets a row", () => {
     expect(buildTowerRows(frame({}, {}))).toMatchObject([{ carIdx: 1, pos: 1 }]);
   });
 
-  test("the heading has the classes of those who get one", () => {
-    for (const [carIdx, shortName] of ["PROTO", "SPORT", "GT"].entries())
-      addDriver(carIdx, { carClassId: carIdx + 1, carClass: { shortName } as Driver["carClass"] });
-    const classesOf = (maxDrivers: number) => {
-      buildTowerRows(frame({}, {}, {}), { maxDrivers });
-      return state.classes.map(({ shortName }) => shortName);
-    };
-    expect([classesOf(2), classesOf(3)]).toEqual([
-      ["PROTO", "SPORT"],
-      ["PROTO", "SPORT", "GT"],
-    ]);
-  });
-
   test.each<[string, PositionEntry[]]>([
     [
       "their places",

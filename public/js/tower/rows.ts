@@ -1,6 +1,5 @@
 // Turns a positions frame into the rows that the tower draws: who gets one, in which order, and what its columns say.
 
-import type { Driver } from "../common/drivers";
 import { COLOURS } from "../common/look";
 import { hasPlace, type PositionEntry } from "../common/places";
 import { hidesSpectator } from "../spectator-filter";
@@ -21,7 +20,7 @@ export interface RowBuildOptions extends Partial<LapFlashes> {
   maxDrivers?: number;
 }
 
-/** Notes in the state, too, which classes and tyres the list has: heading and columns go by that. */
+/** Notes in the state, too, whether anybody's tyres are known: heading and columns go by that. */
 export function buildTowerRows(
   positions: readonly PositionEntry[],
   options: RowBuildOptions = {},
@@ -37,7 +36,6 @@ export function buildTowerRows(
   const flashes = { pbFlashMs: PB_FLASH_MS, pbGreen: PB_GREEN, now: performance.now(), ...options };
 
   const rows: TowerRow[] = [];
-  const leaders = classLeaders(entries);
   let ahead: PositionEntry | null = null;
   for (const entry of entries) {
     if (rows.length === limit) break;
@@ -63,26 +61,11 @@ export function buildTowerRows(
       isFinished: isFinishPhase && entry.isFinished === true,
       isCamTarget: entry.carIdx === state.camCarIdx,
       hasNoPlace: !hasPlace(entry, state.mode),
-      leadsClass: hasPlace(entry, state.mode) && leaders.some(({ carIdx }) => carIdx === entry.carIdx),
     });
     ahead = entry;
   }
-  // A slow class may have all of its cars below the last row, and its colour stands beside nobody then.
-  const shown = new Set(rows.map(({ carIdx }) => driverByIdx.get(carIdx)?.carClassId));
-  state.classes = leaders.flatMap(({ carClass, carClassId }) => (shown.has(carClassId) ? carClass! : []));
   state.hideTyreColumn = hideTyre || column === "startingTyres";
   return rows;
-}
-
-/** Of the fastest class first; none where everybody drives in one. */
-function classLeaders(entries: readonly PositionEntry[]): Driver[] {
-  const leaders = new Map<unknown, Driver>();
-  for (const entry of entries) {
-    const driver = driverByIdx.get(entry.carIdx);
-    if (driver?.carClass && hasRow(entry) && !leaders.has(driver.carClassId))
-      leaders.set(driver.carClassId, driver);
-  }
-  return [...leaders.values()].sort((one, other) => one.classLapTime - other.classLapTime);
 }
 
 function rowLimit({ maxDrivers = USUAL_ROWS }: RowBuildOptions): number {
