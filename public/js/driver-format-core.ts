@@ -81,12 +81,16 @@ export function normalizeASCII(value: unknown): string {
     .trim();
 }
 
+/** Letters that no typeface here has, and what stands where a letter was lost. */
+const UNDRAWABLE = /[\p{Script=Han}\uFFFD?]+/gu;
+
 /** The full name as graphics can draw it, without digits, class marker and initials. Only teams keep theirs. */
 export function safeDriverName(name: unknown): string {
-  const written = marqueFontText(name).replace(/[\p{Script=Han}\uFFFD?]+/gu, "-");
-  if (isTeamName(written)) return written;
+  const written = marqueFontText(name);
+  if (isTeamName(written)) return written.replace(UNDRAWABLE, "-");
   return written
     .replace(/[0-9]/g, "")
+    .replace(UNDRAWABLE, "-")
     .replace(/\s(?:PAM|AM|PRO)\s*$/i, "")
     .split(/\s+/)
     .filter((word) => word !== "" && !/^\p{L}\.?$/u.test(word))
