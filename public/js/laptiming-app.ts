@@ -1,7 +1,6 @@
 // The lap-timing page: takes in what the host sends, and draws the cards of the live session or of a replay. In its folder,
 // card-selection.ts decides who has a card, card-content.ts what it says, and card-phases.ts how long each value stays.
 
-import type { AlignX } from "../../contract/configuration";
 import type { HighlightSnapshot, HostMessages, RegionConfigEntry } from "../../contract/feed";
 import { loadFlagStore } from "./driver-flag";
 import { type CardMoment, cardContent, nextTenthMs, TENTH_MS } from "./laptiming/card-content";
@@ -29,7 +28,6 @@ import { type FrameClock, hearLiveFrame, STOPPED_CLOCK, sessionTimeAt } from "./
 import { createReplayedCards, type ReplayedCards } from "./laptiming/replay";
 import { type CardPlace, cardPlaces, LAP_TIMING_MAX_CARDS } from "./laptiming-presentation";
 import { dim, isOverGame, leanOn, openGraphic } from "./page/graphic-page";
-import { tellLapCards } from "./page/neighbours";
 import type { Beginning, Race } from "./page/race-source";
 import { SECTOR_MODEL } from "./sector-bounds";
 
@@ -56,7 +54,6 @@ const settings = {
   /** A kind of session that is not listed has cards. */
   sessionFilter: { RACE: false, WARMUP: false } as Record<string, boolean>,
   classFilter: "all" as "all" | "playerClass",
-  alignX: "center" as AlignX,
 };
 
 // The live session is followed during a replay too, so that its cards are there again at once.
@@ -214,7 +211,6 @@ function applyConfig(config: HostMessages["LaptimingConfig"]): void {
 
 function takeRegion(region: RegionConfigEntry): void {
   if (region.classFilter !== settings.classFilter) limitToClass(region.classFilter);
-  settings.alignX = region.alignX;
   leanOn(wrap, region);
   draw();
 }
@@ -272,7 +268,6 @@ function drawMoment(): void {
   document.documentElement.classList.toggle("playback-motion-paused", replay?.isPaused === true);
   wrap.classList.toggle("is-off", !settings.isVisible);
   page.reportActivity(places.length > 0);
-  tellLapCards(row.activeCards.length);
 
   nextPicture = 0;
   if (places.length === 0 || replay?.isPaused) return;

@@ -72,7 +72,6 @@ export function followCards(
   const { session, row, host } = cards;
   const all = {
     maxCards: 3,
-    alignX: "center" as const,
     isManual: false,
     manualDrivers: [],
     carsByHand: null,

@@ -9,7 +9,6 @@ import { captureLapTimingPresentation, restoreLapTimingPresentation } from "./ch
 const QUALIFYING = 1;
 const WISHES = {
   maxCards: 3,
-  alignX: "center" as const,
   isManual: false,
   manualDrivers: [],
   carsByHand: null,
