@@ -88,7 +88,7 @@ export function createCardView(carIdx: number): CardView {
       writeFitted(name, surnameForms(content.name), NAME_ROOM_PX);
       if (flags) setDriverFlag(flag, content.flairName, flags);
       setText(tyre, content.tyreLetter);
-      setClass(tyre, content.tyreLetter ? `lt-tyre tyre--${content.tyreLetter}` : "lt-tyre");
+      setClass(tyre, content.tyreLetter ? `lt-tyre tyre-${content.tyreLetter.toLowerCase()}` : "lt-tyre");
       setVariable(strip, "--driver", content.color);
 
       writeRunningDigits(clock, content.clock.text);
