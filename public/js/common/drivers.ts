@@ -181,7 +181,7 @@ function classNameOf(get: (key: string) => unknown): string {
 
 /** The simulator writes it as "0xffda59", without zeros in front, and some documents have the opacity before it. */
 export function classColorOf(value: unknown): string | undefined {
-  const text = typeof value === "number" ? value.toString(16) : String(value ?? "");
-  const digits = /^(?:0x|#)?([0-9a-f]{1,8})$/i.exec(text)?.[1];
+  const text = typeof value === "number" ? value.toString(16) : String(value ?? "").toLowerCase();
+  const digits = /^(?:0x|#)?([0-9a-f]{1,8})$/.exec(text)?.[1];
   return digits && Number.parseInt(digits, 16) > 0 ? `#${digits.padStart(6, "0").slice(-6)}` : undefined;
 }
