@@ -58,7 +58,7 @@ export const BESIDE = 2.2;
 /** Metres from one car to the other, along the road. Between the first two, a car leaves its line to make room. */
 const MAKES_ROOM = { from: 24, whole: 8 };
 /** From here on they can't change sides, until they are further apart again. */
-const ALONGSIDE = { from: 7, until: 8 };
+const ALONGSIDE = { from: 7, until: 12 };
 const SPOTTED = 5.5;
 const FORGOTTEN_M = 32;
 /** How fast drivers change their line, in shares of a second. */
