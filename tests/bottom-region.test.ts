@@ -73,18 +73,17 @@ test("lap cards and name tag share their place as the operator says, and nothing
   expect(await nameTag.textContent()).toContain("VAN DER MEULEN");
   await expectShown("laptiming");
 
-  // Both may stay: the tag stands right above the cards, and is as wide as they are together.
-  await panel.call("setLaptimingConfig", { maxCards: 2 });
+  // Both may stay: the tag stands right above the cards, and is as wide as their row.
   await panel.call("setLayoutConfig", "bottom", { order: [], fixed: { nametag: true, laptiming: true } });
   lookAt("18");
   await expectShown("laptiming", "nametag");
   const placeOfTag = async () => {
     const [tag] = await rectsOf(nameTag);
-    const [first, second] = await rectsOf(lapCards);
+    const cards = await rectsOf(lapCards);
     return {
-      isAbove: tag.bottom < first.top,
-      fromLeftEdge: pixelsApart(tag.left, first.left),
-      fromRightEdge: pixelsApart(tag.right, second.right),
+      isAbove: tag.bottom < cards[0].top,
+      fromLeftEdge: pixelsApart(tag.left, cards[0].left),
+      fromRightEdge: pixelsApart(tag.right, cards.at(-1).right),
     };
   };
   await expect.poll(placeOfTag, PATIENTLY).toEqual({ isAbove: true, fromLeftEdge: 0, fromRightEdge: 0 });
