@@ -48,7 +48,7 @@ export function parseSessionDrivers(
   const drivers = [...readDrivers(root).values()].map((driver): [number, SessionDriver] => {
     const { carIdx, name, firstName, carNumber, carClassId, isPaceCar } = driver;
     if (driver.flairName) flairs.set(carIdx, driver.flairName);
-    const surname = inCapitals(driver.shortName);
+    const surname = inCapitals(driver.surname);
     const flairName = flairs.get(carIdx) ?? DEFAULT_FLAIR;
     const color = driverAccentColor(driver.colors);
     return [carIdx, { name, surname, firstName, flairName, carNumber, carClassId, isPaceCar, color }];
