@@ -124,6 +124,22 @@ test("points by round go on as they are during a replay", async () => {
   await expect.poll(series, PATIENTLY).toBe("Told after the replay began");
 });
 
+test("six columns of points have room for whole surnames, if need be without flags", async () => {
+  const page = await openTable("pointsbyround", { width: 1920, height: 1080 });
+  const names = ["Ann Papadimitropoulos", "Mateo Quiroga-Ibáñez", "Joost van der Meulen", "Jia Wu"];
+  const head = async (count: number) => {
+    const drivers = [...names, "Ann Berg", "Ben Berg"]
+      .slice(-count)
+      .map((name) => ({ ...POINTS_BY_ROUND.drivers![0]!, name }));
+    await showAt(page, "pointsByRound", { ...POINTS_BY_ROUND, drivers }, 15_000);
+    const flags = page.locator(".points-by-round__driver img").first();
+    return [await page.locator(".points-by-round__name").allTextContents(), await flags.isVisible()];
+  };
+  expect(await head(3)).toEqual([["WU", "A. BERG", "B. BERG"], true]);
+  const whole = ["PAPADIMITROPOULOS", "QUIROGA-IBÁÑEZ", "VAN DER MEULEN", "WU", "A. BERG", "B. BERG"];
+  expect(await head(6)).toEqual([whole, false]);
+});
+
 test("the film plays by itself, from the podium to the table", async () => {
   const page = await openTable("raceresults");
   const table = () =>

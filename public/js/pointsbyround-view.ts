@@ -2,7 +2,7 @@
 
 import type { PointsByRoundShow, RoundsDriver } from "../../contract/feed";
 import { DEFAULT_FLAIR, inCapitals, shortNames } from "./common/drivers";
-import { surnameForms, writeFittedRow } from "./common/text-fit";
+import { writeFitted } from "./common/text-fit";
 import { takeFlagStore } from "./driver-flag";
 import { scopeText as seasonScope } from "./standings/season-scope";
 import { box, flagOf } from "./standings-screen";
@@ -90,14 +90,33 @@ export function renderRounds(
 
 /** Names and circuits as their columns have room for them. A stage that is not laid out has none to tell of. */
 export function fitRounds(stage: HTMLElement, grid: HTMLElement): void {
-  if (stage.clientWidth === 0) return;
-  const textsOf = (className: string): [HTMLElement[], string[]] => {
-    const boxes = [...grid.querySelectorAll<HTMLElement>(`.${className}`)];
-    return [boxes, boxes.map(({ dataset }) => dataset["text"] ?? "")];
-  };
-  const [names, surnames] = textsOf("points-by-round__name");
-  writeFittedRow(names, surnames.map(surnameForms));
-  writeFittedRow(...textsOf("points-by-round__track"));
+  const head = grid.querySelector(".points-by-round__head");
+  if (stage.clientWidth === 0 || !head) return;
+  const names = [...head.querySelectorAll<HTMLElement>(".points-by-round__name")];
+  head.classList.remove("is-tight");
+  if (!names.map((name) => fitWhole(name, SMALLEST.besideFlag)).every(Boolean)) {
+    // Surnames say more than flags.
+    head.classList.add("is-tight");
+    for (const name of names) fitWhole(name, SMALLEST.alone);
+  }
+  for (const track of grid.querySelectorAll<HTMLElement>(".points-by-round__track")) {
+    fitWhole(track, SMALLEST.track);
+  }
+}
+
+/** Parts of their full size. */
+const SMALLEST = { besideFlag: 0.76 / 1.4, alone: 0.6 / 1.4, track: 0.54 / 1.2 };
+
+/** Beside the flag, if there is one. False if only a part of the text has room. */
+function fitWhole(element: HTMLElement, smallest: number): boolean {
+  const text = element.dataset["text"]!;
+  const cell = element.parentElement!;
+  const isName = cell.classList.contains("points-by-round__driver");
+  const taken = 2 * Number.parseFloat(getComputedStyle(cell).paddingLeft);
+  const flag = cell.firstElementChild as HTMLElement;
+  const room = isName ? cell.clientWidth - taken - flag.offsetWidth : element.clientWidth;
+  writeFitted(element, text, room, smallest);
+  return element.textContent === text;
 }
 
 /** What stands in it may be a shorter form by now. */
