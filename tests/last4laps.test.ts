@@ -36,10 +36,10 @@ test("two rivals' laps stand side by side, and another rival comes in place", as
   };
   stage.send("Last4LapsShow", show);
   const heading = ["LAST 4 LAPS", "LAP 9", "LAP 10", "LAP 11", "LAP 12"];
-  const laps = ["1", "MONTEVERDE", "1:24.999", "−0.483", "1:26.200", "0:59.900"];
+  const laps = ["1", "MONTEVERDE", "1:24.999", "-0.483", "1:26.200", "0:59.900"];
   await expect
     .poll(lines, PATIENTLY)
-    .toEqual([...heading, ...laps, "2", "ÅKERHIELM", "−0.000", "1:25.100", "−1.200", "—"]);
+    .toEqual([...heading, ...laps, "2", "ÅKERHIELM", "-0.000", "1:25.100", "-1.200", "—"]);
 
   const card = page.locator(".last4-card");
   const shownMs = () =>
