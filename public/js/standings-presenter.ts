@@ -12,6 +12,9 @@ import { dotsFlyMs, EXIT_MS } from "./standings-timeline";
 
 export { loadFlagStore as loadFlags } from "./driver-flag";
 
+const SHORTEST_MS = 15_000;
+const USUAL_MS = 30_000;
+
 type TableShow = TimedShow & Pick<StandingsView, "className" | "part">;
 
 interface PresenterParts<Content> {
@@ -55,8 +58,8 @@ export function createStandingsPresenter<Content extends TableShow>(
     stage,
     view: viewOf,
     contentKey = wholeContent,
-    minDurationMs = 15_000,
-    defaultDurationMs = 30_000,
+    minDurationMs = SHORTEST_MS,
+    defaultDurationMs = USUAL_MS,
     mayHaveWinnerCard = true,
   }: PresenterParts<Content>,
   openShowing: (film: ShowingParts<Content>) => Showing<Content> = createShowing,
@@ -163,6 +166,7 @@ export function openStandingsPage<Kind extends TableKind>(
   client: RegionClientName,
   { show, isLiveOnly, ...parts }: StandingsPageParts<Kind>,
 ): void {
+  const { minDurationMs = SHORTEST_MS, defaultDurationMs = USUAL_MS } = parts;
   const stage = document.querySelector<HTMLElement>(".standings-stage")!;
   const names = NAMES[show];
   let isOff = false;
@@ -174,6 +178,10 @@ export function openStandingsPage<Kind extends TableKind>(
         ...film,
         show,
         isLiveOnly,
+        lengthMs: { least: 0, most: Number.POSITIVE_INFINITY, usual: defaultDurationMs },
+        // The tables of several classes share the time of one.
+        read: (given) =>
+          given.part ? given : { ...given, durationMs: Math.max(minDurationMs, given.durationMs) },
         draw(moment) {
           film.draw(moment);
           followSwitch();
