@@ -33,6 +33,16 @@ test.each<[string, Parameters<typeof readLivePoints>[0], object]>([
     { ...LIVE_POINTS, durationMs: 100, momentSwitchMs: undefined },
     { switchAtMs: 3000 },
   ],
+  [
+    "a count that is longer than its moment",
+    { durationMs: 6000, pointCountDurationMs: 9000 },
+    { top: { gainsAtMs: 550, countsAtMs: 1050, countMs: 5000, reordersAtMs: 6550 } },
+  ],
+  [
+    "a count and an order that wait",
+    { durationMs: 10_000, topCountStartMs: 3500, topReorderMs: 4900 },
+    { top: { gainsAtMs: 2750, countsAtMs: 3500, reordersAtMs: 4900 } },
+  ],
 ])("%s", (_, show, expected) => {
   expect(readLivePoints(show)).toMatchObject(expected);
 });

@@ -23,9 +23,8 @@ const LONGEST_STEP_MS = 1000;
 const TOP_GAINS_AT = 0.55;
 const LOCAL_GAINS_AT = 0.45;
 
-const SHORTEST_MS = 6000;
-const LONGEST_MS = 120_000;
-const USUAL_MS = 8000;
+export const LENGTH_MS = { least: 6000, most: 120_000, usual: 8000 };
+const LONGEST_COUNT_MS = 5000;
 
 /** One list of rows on its way from the official order to the live one. Times are those of the showing. */
 export interface PointsMoment {
@@ -33,6 +32,7 @@ export interface PointsMoment {
   live: readonly LivePointsRow[];
   gainsAtMs: number;
   countsAtMs: number;
+  countMs: number;
   reordersAtMs: number;
   isLocal: boolean;
 }
@@ -48,17 +48,16 @@ export interface LivePoints {
 }
 
 export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
-  const durationMs = clamp(show.durationMs ?? USUAL_MS, SHORTEST_MS, LONGEST_MS);
+  const durationMs = clamp(show.durationMs ?? LENGTH_MS.usual, LENGTH_MS.least, LENGTH_MS.most);
+  const countMs = clamp(show.pointCountDurationMs ?? COUNT_MS, 1, LONGEST_COUNT_MS);
   const endsAt = durationMs - LEAVE_MS;
   const switchAtMs = point(
     show.momentSwitchMs ?? durationMs / 2,
     ENTER_MS + SWITCH_MS,
-    endsAt - COUNT_MS - SWITCH_MS,
+    endsAt - countMs - SWITCH_MS,
   );
-  const [rows = [], topLive = rows] = [show.rows, show.topLiveRows].map((list) => list?.slice(0, ROWS));
-  const [localBase = [], localLive = []] = [show.localBaseRows, show.localRows].map((list) =>
-    list?.slice(0, ROWS),
-  );
+  const [rows = [], topLive = rows] = [show.rows, show.topLiveRows].map(firstRows);
+  const [localBase = [], localLive = []] = [show.localBaseRows, show.localRows].map(firstRows);
   const hasLocal = show.showLocalMoment === true && localBase.length > 0 && localLive.length > 0;
   const all = [...localLive, ...localBase, ...topLive, ...rows];
   const isOfficial = show.mode !== undefined && show.mode !== "RACE";
@@ -69,7 +68,12 @@ export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
     top: {
       base: rows,
       live: topLive,
-      ...timesOf(show.topGainRevealMs ?? switchAtMs * TOP_GAINS_AT, ENTER_MS, switchAtMs),
+      ...timesOf(
+        [show.topGainRevealMs ?? switchAtMs * TOP_GAINS_AT, show.topCountStartMs, show.topReorderMs],
+        ENTER_MS,
+        switchAtMs,
+        countMs,
+      ),
       isLocal: false,
     },
     switchAtMs: hasLocal ? switchAtMs : Number.POSITIVE_INFINITY,
@@ -78,9 +82,14 @@ export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
           base: localBase,
           live: localLive,
           ...timesOf(
-            show.localGainRevealMs ?? switchAtMs + (durationMs - switchAtMs) * LOCAL_GAINS_AT,
+            [
+              show.localGainRevealMs ?? switchAtMs + (durationMs - switchAtMs) * LOCAL_GAINS_AT,
+              show.localCountStartMs,
+              show.localReorderMs,
+            ],
             switchAtMs + SWITCH_MS,
             endsAt,
+            countMs,
           ),
           isLocal: true,
         }
@@ -88,11 +97,27 @@ export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
   };
 }
 
-/** However late the gains are wanted, the new order comes within the moment. */
-function timesOf(gainsWantedMs: number, fromMs: number, untilMs: number) {
-  const gainsAtMs = point(gainsWantedMs, fromMs, untilMs - 2 * PAUSE_MS - COUNT_MS);
-  const countsAtMs = gainsAtMs + PAUSE_MS;
-  return { gainsAtMs, countsAtMs, reordersAtMs: countsAtMs + COUNT_MS + PAUSE_MS };
+function firstRows(rows: readonly LivePointsRow[] | undefined): LivePointsRow[] | undefined {
+  return rows?.slice(0, ROWS).map((row, at) => ({ ...row, rank: row.rank ?? at + 1 }));
+}
+
+/** However late they are wanted, gains, count and new order come within the moment, one after the other. */
+function timesOf(
+  [gainsWantedMs, countWantedMs, orderWantedMs]: [number, number | undefined, number | undefined],
+  fromMs: number,
+  untilMs: number,
+  countMs: number,
+) {
+  const gainsAtMs = point(gainsWantedMs, fromMs, untilMs - 2 * PAUSE_MS - countMs);
+  const countsFromMs = gainsAtMs + PAUSE_MS;
+  const countsAtMs = point(countWantedMs ?? countsFromMs, countsFromMs, untilMs - PAUSE_MS - countMs);
+  const ordersFromMs = countsAtMs + countMs + PAUSE_MS;
+  return {
+    gainsAtMs,
+    countsAtMs,
+    countMs,
+    reordersAtMs: point(orderWantedMs ?? ordersFromMs, ordersFromMs, untilMs),
+  };
 }
 
 export interface DrawnRow {
@@ -113,9 +138,9 @@ export interface DrawnRow {
 }
 
 export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
-  const { base, live, gainsAtMs, countsAtMs, reordersAtMs, isLocal } = moment;
+  const { base, live, gainsAtMs, countsAtMs, countMs, reordersAtMs, isLocal } = moment;
   const moved = easeOut((elapsedMs - reordersAtMs) / MOVE_MS);
-  const counted = easeOut((elapsedMs - countsAtMs) / COUNT_MS);
+  const counted = easeOut((elapsedMs - countsAtMs) / countMs);
   const gainShown = easeOut((elapsedMs - gainsAtMs) / GAIN_MS);
   const baseAt = new Map(base.map((row, at) => [keyOf(row), at]));
   const liveAt = new Map(live.map((row, at) => [keyOf(row), at]));
@@ -136,7 +161,7 @@ export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
     // Half points stand at both ends, and don't flicker on the way.
     const between = Math.trunc(before + (total - before) * counted);
     const shown = counted === 0 ? before : counted === 1 ? total : between;
-    const pulse = total === before ? 0 : pulseAt((elapsedMs - countsAtMs) / COUNT_MS);
+    const pulse = total === before ? 0 : pulseAt((elapsedMs - countsAtMs) / countMs);
     return [{ key, row, place, total: shown, gain, gainShown, climbs: to < from, lifted, pulse }];
   });
 }
