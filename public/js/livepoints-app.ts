@@ -44,6 +44,7 @@ const showing = openTimedCard("livepoints", {
   show: "LivePointsShow",
   byHand: "LivePointsPreview",
   lengthMs: LENGTH_MS,
+  isOff: () => !isEnabled,
   enterMs: ENTER_MS,
   leaveMs: LEAVE_MS,
   isMoving: () => true,
@@ -54,6 +55,7 @@ const showing = openTimedCard("livepoints", {
     LivePointsUpdate: update,
     LivePointsConfig({ enabled }) {
       isEnabled = enabled !== false;
+      if (!isEnabled) showing.end();
     },
   },
 });
