@@ -178,6 +178,7 @@ export function openStandingsPage<Kind extends TableKind>(
         ...film,
         show,
         isLiveOnly,
+        waitsForRegion: true,
         lengthMs: { least: 0, most: Number.POSITIVE_INFINITY, usual: defaultDurationMs },
         // The tables of several classes share the time of one.
         read: (given) =>
