@@ -124,6 +124,18 @@ test("points by round go on as they are during a replay", async () => {
   await expect.poll(series, PATIENTLY).toBe("Told after the replay began");
 });
 
+test("a place without anybody leaves its row empty", async () => {
+  const page = await openTable("championship");
+  const [leader, second] = CHAMPIONSHIP.pages![0]!;
+  await showAt(page, "championship", { ...CHAMPIONSHIP, pages: [[leader, null, second]] }, 15_000);
+  const rows = page.locator(".championship__row");
+  expect(await rows.evaluateAll((all) => all.map((row) => getComputedStyle(row).visibility))).toEqual([
+    "visible",
+    "hidden",
+    "visible",
+  ]);
+});
+
 test("six columns of points have room for whole surnames, if need be without flags", async () => {
   const page = await openTable("pointsbyround", { width: 1920, height: 1080 });
   const names = ["Ann Papadimitropoulos", "Mateo Quiroga-Ibáñez", "Joost van der Meulen", "Jia Wu"];

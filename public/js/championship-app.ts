@@ -14,7 +14,7 @@ openStandingsPage("championship", { show: "ChampionshipShow", view: viewOf, defa
 function viewOf(show: ChampionshipShow): StandingsView | null {
   const { pages = [], round = 0, seriesName = "", logo, featured } = show;
   if (!pages[0]?.length) return null;
-  const areTeams = isTeamName(pages[0][0]!.name);
+  const areTeams = isTeamName(pages[0][0]?.name ?? "");
   const whose = areTeams ? "TEAMS'" : "DRIVERS'";
   return {
     kind: "championship",
@@ -27,7 +27,7 @@ function viewOf(show: ChampionshipShow): StandingsView | null {
     featuredTitle: placeTitle(featured),
     featured,
     columns: ["POS", "", areTeams ? "TEAM" : "DRIVER", "POINTS", "DROPPED", "TO GAIN A PLACE"],
-    pages: pages.map((rows) => rows.map(rowOf)),
+    pages: pages.map((rows) => rows.map((row) => row && rowOf(row))),
   };
 }
 

@@ -37,16 +37,17 @@ function viewOf(show: RaceResultsShow): StandingsView | null {
     title: show.title ?? "",
     featuredTitle: show.featuredTitle ?? "",
     featured: show.featured,
-    winnerCard: show.podium !== undefined,
+    // Nobody has won yet where it says nothing.
+    winnerCard: Boolean(show.featuredTitle),
     podium: show.podium,
     columns,
-    pages: pages.map((rows) => rows.map(rowOf)),
+    pages: pages.map((rows) => rows.map((row) => row && rowOf(row))),
   };
 }
 
 function rowOf(result: ResultRow): StandingsRow {
   const row = result.cells.map(({ kind, text }) => ({
-    className: kind === "tyre" ? `${CELLS.tyre} tyre--${text}` : CELLS[kind],
+    className: kind === "tyre" ? `${CELLS.tyre} sm__tyre--${text.toLowerCase()}` : CELLS[kind],
     text,
   }));
   return { ...result, row };
