@@ -45,8 +45,11 @@ test("two rivals' laps stand side by side, and another rival comes in place", as
   const shownMs = () =>
     card.evaluate((element) => Number.parseFloat(element.style.getPropertyValue("--shown")));
   const before = await shownMs();
-  stage.send("Last4LapsShow", { ...show, rows: [leader, row(3, "Wu", -0.1, 85.2, 86.1, 61)] });
-  await expect.poll(lines, PATIENTLY).toContain("WU");
+  stage.send("Last4LapsShow", {
+    ...show,
+    rows: [leader, row(3, "Quiroga-Ibáñez-Monteverde", -0.1, 85.2, 86.1, 61)],
+  });
+  await expect.poll(lines, PATIENTLY).toContain("QUIROGA-IBÁÑEZ-MONTEVERDE");
   expect(await shownMs(), "nothing comes in again").toBeGreaterThanOrEqual(before);
 
   stage.send("Last4LapsConfig", { enabled: false } as HostMessages["Last4LapsConfig"]);

@@ -3,7 +3,7 @@
 import type { LivePointsShow, LivePointsUpdate } from "../../contract/feed";
 import { inCapitals, shortNames } from "./common/drivers";
 import { CAR_CARD_BACKGROUND } from "./common/look";
-import { type Forms, ownForms, surnameForms, writeFitted } from "./common/text-fit";
+import { writeFitted, writeWhole } from "./common/text-fit";
 import { setText } from "./common/write";
 import { loadFlagStore, setDriverFlag } from "./driver-flag";
 import { type DriverColors, driverAccentColor, readableDriverColor } from "./driver-format";
@@ -89,7 +89,7 @@ Object.assign(window, {
 
 // ---- One moment of the card
 
-let drawn: { content: LivePointsShow; points: LivePoints; names: Map<string, Forms> } | undefined;
+let drawn: { content: LivePointsShow; points: LivePoints; names: Map<string, string> } | undefined;
 
 function draw(content: LivePointsShow, elapsedMs: number): void {
   if (drawn?.content !== content) {
@@ -106,8 +106,7 @@ function draw(content: LivePointsShow, elapsedMs: number): void {
 function namesOf({ rows = [], topLiveRows = [], localBaseRows = [], localRows = [] }: LivePointsShow) {
   const all = [...rows, ...topLiveRows, ...localBaseRows, ...localRows];
   const drivers = [...new Map(all.map((row) => [row.name, row])).values()];
-  const forms = ownForms(shortNames(drivers).map((name) => surnameForms(inCapitals(name))));
-  return new Map(forms.map((own, at) => [drivers[at]!.name, own]));
+  return new Map(shortNames(drivers).map((name, at) => [drivers[at]!.name, inCapitals(name)]));
 }
 
 function writeHead({ title, mode, featured }: LivePoints): void {
@@ -206,7 +205,7 @@ function writeRow(
   element.classList.toggle("is-camera", row.isCamera);
   element.classList.toggle("is-climbing", climbs);
   if (flags) setDriverFlag(flag!, row.flairName, flags);
-  writeFitted(name!, drawn!.names.get(row.name) ?? "", NAME_ROOM_PX);
+  writeWhole(name!, drawn!.names.get(row.name) ?? "", NAME_ROOM_PX);
   gainCell!.classList.toggle("is-empty", !gain);
   const texts: [Element, string][] = [
     [gainCell!.firstElementChild!, gainText(gain)],

@@ -5,7 +5,7 @@ import type { PolePositionShow, ShownDriver } from "../../contract/feed";
 import { writeClass } from "./common/class-name";
 import { DEFAULT_FLAIR, namesOnCard } from "./common/drivers";
 import { CARD_BACKGROUND } from "./common/look";
-import { surnameForms, writeFitted } from "./common/text-fit";
+import { writeWhole } from "./common/text-fit";
 import { loadFlagStore, setDriverFlag } from "./driver-flag";
 import {
   driverAccentColor,
@@ -114,7 +114,7 @@ function write(show: PolePositionShow): void {
   writeClass(field("class"), carClass);
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   field("first-name").textContent = above;
-  writeFitted(field("last-name"), surnameForms(below), NAME_ROOM_PX);
+  writeWhole(field("last-name"), below, NAME_ROOM_PX);
   field("country").textContent = marqueFontText(flairName || DEFAULT_FLAIR);
   if (flags) setDriverFlag(field("country-flag"), flairName, flags);
   field("lap-time").textContent = lapTime ? truncatedClock(lapTime) : UNKNOWN;

@@ -5,7 +5,7 @@ import type { StandingsDriver } from "../../contract/feed";
 import { inCapitals, initialOf, namesOnCard } from "./common/drivers";
 import { keepReadable } from "./common/logo-on-dark";
 import { createScore } from "./common/score";
-import { fitToWidth, surnameForms, textWidth, writeFitted } from "./common/text-fit";
+import { fitToWidth, textWidth, writeFitted, writeWhole } from "./common/text-fit";
 import { flagPicture, takeFlagStore } from "./driver-flag";
 import { marqueFontText, splitDriverName } from "./driver-format";
 import { driveMotionBackground } from "./motion-background";
@@ -303,19 +303,16 @@ const NAME_ROOMS = {
   ".sm__podium-place": 18,
 };
 
-/** Half of a large name is still larger than any in the table. */
-const SMALLEST_NAME = 0.5;
-
 function fitNames(stage: HTMLElement): void {
   const rem = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
   for (const [place, room] of Object.entries(NAME_ROOMS)) {
     for (const name of stage.querySelectorAll<HTMLElement>(`${place} .championship__last-name`)) {
-      writeFitted(name, surnameForms(name.textContent), room * rem, SMALLEST_NAME);
+      writeWhole(name, name.textContent, room * rem);
       name.replaceChildren(...letters(name.textContent));
     }
     for (const name of stage.querySelectorAll<HTMLElement>(`${place} .championship__first-name`)) {
       // A handwritten letter alone looks like a slip of the pen.
-      writeFitted(name, surnameForms(name.textContent), room * rem);
+      writeWhole(name, name.textContent, room * rem);
     }
   }
   for (const name of stage.querySelectorAll<HTMLElement>(".championship__name")) fitRowName(name);
@@ -326,7 +323,7 @@ function fitRowName(name: HTMLElement): void {
   const [firstName, surname] = [...name.children] as [HTMLElement, HTMLElement];
   const first = firstName.textContent;
   const widthOf = (text: string) => (text ? textWidth(firstName, `${text} `) : 0);
-  writeFitted(surname, surnameForms(surname.textContent), name.clientWidth - widthOf(initialOf(first)));
+  writeWhole(surname, surname.textContent, name.clientWidth - widthOf(initialOf(first)));
   const room = name.clientWidth - textWidth(surname, surname.textContent);
   firstName.textContent = widthOf(first) <= room ? first : initialOf(first);
 }
