@@ -148,6 +148,8 @@ export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
   const newcomers = live.filter((row) => !baseAt.has(keyOf(row)));
   return [...base, ...newcomers].flatMap((row) => {
     const key = keyOf(row);
+    // Whoever leaves these rows makes way at once.
+    if (moved > 0 && !liveAt.has(key)) return [];
     const from = baseAt.get(key) ?? beyond(liveAt.get(key) ?? 0);
     const to = liveAt.get(key) ?? beyond(from);
     const place = from + (to - from) * moved;
