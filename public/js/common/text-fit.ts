@@ -82,7 +82,7 @@ export function fitTexts(
 }
 
 /** Without short forms that two of them have in common, and that would make one driver of both. */
-export function ownForms(texts: readonly Forms[]): string[][] {
+function ownForms(texts: readonly Forms[]): string[][] {
   const all = texts.map(formsOf);
   return all.map((forms) =>
     forms.filter((form, at) => at === 0 || all.every((others) => others === forms || !others.includes(form))),
