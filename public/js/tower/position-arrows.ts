@@ -23,6 +23,8 @@ import { REPLAY_DRIFT_MS } from "./row-motion";
 import type { TowerRow } from "./state";
 
 const NUMBER_SLIDE_PX = 20;
+/** After the arrow. */
+const NUMBER_BACK_MS = 130;
 const SWIFT = "cubic-bezier(.2,.8,.3,1)";
 
 // All by car index.
@@ -126,9 +128,7 @@ function arrowKeyframes(direction: ArrowDirection): { icon: Keyframe[]; number: 
     number: [
       { offset: 0, transform: place(0), opacity: 1, easing: SWIFT },
       { offset: at(POSITION_NUMBER_OUT_MS), transform: place(slide), opacity: 0 },
-      // Back as the arrow fades: no cell is ever empty.
-      { offset: 1 - at(POSITION_ARROW_OUT_MS), transform: place(0), opacity: 0 },
-      { offset: 1, transform: place(0), opacity: 1 },
+      { offset: 1, transform: place(slide), opacity: 0 },
     ],
   };
 }
@@ -167,6 +167,7 @@ function finishArrow(carIdx: number): void {
     clearArrowVisual(row);
     setText(num, latest?.posText ?? "");
     pos.className = latest?.posClass ?? "pos";
+    if (row.isConnected) num.animate({ opacity: [0, 1] }, { duration: NUMBER_BACK_MS, easing: "ease-out" });
   }
   if (latest) arrows.previousPositions.set(carIdx, latest.pos);
   forgetArrow(carIdx);
