@@ -3,7 +3,6 @@ import { runningOrder } from "../../../tests/support/stage";
 import {
   applyBattleConfig,
   captureBattlePresentation,
-  limitBattle,
   resetBattle,
   restoreBattlePresentation,
   selectedBattleCars,
@@ -122,32 +121,7 @@ test.each<[string, Record<number, Moment>, string[]]>([
         change: () => applyBattleConfig({ ...settings, towerBattleEnabled: true, towerBattleMaxCars: 3 }),
       },
     },
-    ["0: 1 2 3", "5: 1 2 3 4"],
-  ],
-  [
-    "follows the operator's new rules at once",
-    {
-      0: { close: [1, 2, 3] },
-      2: {
-        change: () => applyBattleConfig({ ...settings, towerBattleEnabled: true, towerBattleMaxCars: 1 }),
-      },
-      4: {
-        change: () =>
-          applyBattleConfig({ ...settings, towerBattleEnabled: true, towerBattleDirection: "behind" }),
-      },
-      6: {
-        change: () => applyBattleConfig({ ...settings, towerBattleEnabled: true, towerBattleDistance: 0.5 }),
-      },
-    },
-    ["0: 0 1 2 3", "2: 0 1 2", "4: 1 2 3", "6: 1 2 3 leaving", "7.4: none"],
-  ],
-  [
-    "is over at once when the tower shows other classes, and one of them drives between the two",
-    {
-      0: { order: [0, 1], close: [1] },
-      3: { order: [0, 2, 1], close: [], change: () => limitBattle("playerClass") },
-    },
-    ["0: 0 1", "3: 0 1 leaving", "4.4: none"],
+    ["0: 1 2 3", "5.8: 1 2 3 4"],
   ],
   [
     "has no more of them than the picture has room for",

@@ -2,7 +2,7 @@
 // `renderBattle` for it.
 
 import type { ConfigSections } from "../../../contract/configuration";
-import type { PlaybackClock, RegionConfigEntry } from "../../../contract/feed";
+import type { PlaybackClock } from "../../../contract/feed";
 import { type PositionEntry, placesInClass, takesPart } from "../common/places";
 import {
   elapsedAt,
@@ -68,9 +68,6 @@ const wishes = {
   direction: "both" as BattleSettings["direction"],
   maxCars: 2,
 };
-/** The operator has changed whom he counts as a rival. */
-let hasNewRules = false;
-let shownClasses: RegionConfigEntry["classFilter"] = "all";
 
 let battle = noBattle();
 /** Tells two battles apart that follow each other at once. */
@@ -108,23 +105,12 @@ function noBattle() {
 /** Takes the battle's fields out of the tower's settings. */
 export function applyBattleConfig(settings: ConfigSections["standings"]): void {
   if (settings.towerBattleScope !== wishes.scope) resetBattle();
-  hasNewRules ||=
-    settings.towerBattleScope !== wishes.scope ||
-    settings.towerBattleDistance !== wishes.distance ||
-    settings.towerBattleDirection !== wishes.direction ||
-    settings.towerBattleMaxCars !== wishes.maxCars;
   wishes.enabled = settings.towerBattleEnabled;
   wishes.scope = settings.towerBattleScope;
   wishes.distance = settings.towerBattleDistance;
   wishes.direction = settings.towerBattleDirection;
   wishes.maxCars = settings.towerBattleMaxCars;
   if (!isSwitchedOn()) closeBattle();
-}
-
-/** Cars of another class come between the fighting ones, or are gone from there. */
-export function limitBattle(classFilter: RegionConfigEntry["classFilter"]): void {
-  hasNewRules ||= classFilter !== shownClasses;
-  shownClasses = classFilter;
 }
 
 /** The operator has chosen the battle as the tower's mode. */
@@ -169,12 +155,8 @@ export function updateBattle(field: readonly PositionEntry[]): void {
   if (isNewReference) changeReference(reference.carIdx);
   const lap = Number(reference.lapsComplete) || 0;
   forgiveOnNewLap(lap);
-  if (hasNewRules) forgiveAll();
   const fighting = selectBattleCars(order, referenceIndex, searchSettings());
-  // By new rules whoever is no rival any more leaves at once, as the operator expects, and not after ten seconds.
-  if (hasNewRules && fighting.length < 2) endBattle();
-  else follow({ now, order, reference, referenceIndex, lap, fighting }, isNewReference || hasNewRules);
-  hasNewRules = false;
+  follow({ now, order, reference, referenceIndex, lap, fighting }, isNewReference);
 }
 
 function leaveOutMissingCars(): void {
@@ -233,16 +215,11 @@ function forgiveOnNewLap(lap: number): void {
   }
 }
 
-function forgiveAll(): void {
-  battle.suppressedLap = null;
-  battle.departedLaps.clear();
-}
-
-function follow(sight: BattleSight, isChosenAnew: boolean): void {
+function follow(sight: BattleSight, isNewReference: boolean): void {
   const { now, order, reference, lap, fighting } = sight;
   const hasRivals = fighting.length > 1;
   if (battle.stage === "standing") {
-    battle.selected = isChosenAnew && hasRivals ? fighting : withoutIntruders(order, reference);
+    battle.selected = isNewReference && hasRivals ? fighting : withoutIntruders(order, reference);
   } else if (hasRivals && battle.suppressedLap === null) {
     startBattle(fighting, now);
   }
