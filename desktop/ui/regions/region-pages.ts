@@ -101,7 +101,7 @@ function renderRegionOrder(region: Region): void {
     options,
     handleRegionOrderUpdate,
     handleShowOverlayNow,
-    toggleElementConfig,
+    openElementConfig,
   );
   drawAirTimes();
 }
@@ -147,12 +147,7 @@ async function handleRegionOrderUpdate({ region, items = {}, order, fixed }: Ord
   renderRegionOrder(region);
 }
 
-function toggleElementConfig({ region, key: item }: ItemChoice): void {
-  if (configuredByRegion[region] === item) regionSettings.closeDrawer(region, true);
-  else openElementConfig(region, item);
-}
-
-function openElementConfig(region: Region, item: string): void {
+function openElementConfig({ region, key: item }: ItemChoice): void {
   parkExtraNodes(regionSettings.refs(region)?.drawerBody);
   configuredByRegion[region] = item;
   renderRegionOrder(region);
