@@ -17,8 +17,6 @@ export function cacheExtraConfigNodes(): void {
   }
 }
 
-export const hasSettings = (region: Region, item: string) => region === "top" || extraNodesByItem.has(item);
-
 export function drawerContent(region: Region, item: string): HTMLElement[] {
   return region === "top"
     ? [createNoticeSettings(item as InformationKind)]

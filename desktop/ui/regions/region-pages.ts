@@ -10,13 +10,7 @@ import { i18n, t } from "../i18n";
 import { $ } from "../page";
 import { buildTowerModes } from "../settings/tower-mode";
 import { drawAirTimes } from "./air-times";
-import {
-  cacheExtraConfigNodes,
-  drawerContent,
-  drawerTitle,
-  hasSettings,
-  parkExtraNodes,
-} from "./item-drawer";
+import { cacheExtraConfigNodes, drawerContent, drawerTitle, parkExtraNodes } from "./item-drawer";
 import { drawNoticeSettings } from "./notice-settings";
 import { type ItemChoice, type OrderItem, type OrderReport, OverlayOrder } from "./overlay-order";
 import {
@@ -119,8 +113,7 @@ function regionItems(region: Region): Record<string, OrderItem> {
       // A graphic that is switched off shows both outputs off, whatever is stored for them.
       const enabled = draft ? draft.game || draft.obs : sections?.[item]?.enabled !== false;
       const outputs = { game: enabled && game === true, obs: enabled && obs === true };
-      const traits = { transition: item === "replay", hasSettings: hasSettings(region, item) };
-      return [item, { enabled, ...traits, outputs }];
+      return [item, { enabled, transition: item === "replay", outputs }];
     }),
   );
 }
