@@ -149,11 +149,11 @@ export function regionSize(config: Partial<Configuration>, region: Region): Size
 function heightTogether(region: Region, { layout, regions }: Partial<Configuration>): number {
   const pinned = REGION_ITEMS[region].filter(
     (item) =>
-      layout?.[region].fixed[item] && Object.values(regions?.[region].items[item] ?? {}).includes(true),
+      layout?.[region]?.fixed?.[item] && Object.values(regions?.[region]?.items?.[item] ?? {}).includes(true),
   );
   const heights = pinned.map((item) => heightOf(item) ?? 0);
   // Notices in the middle of their region stand on both sides of the first one, and there as many on each.
-  const isCentred = region === "top" && regions?.top.position.alignY === "center";
+  const isCentred = region === "top" && alignmentOf(region, regions?.top).alignY === "center";
   if (isCentred && heights.length % 2 === 0) heights.push(heights[0] ?? 0);
   return heights.reduce((sum, height) => sum + height, 0);
 }

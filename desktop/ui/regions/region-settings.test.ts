@@ -1,6 +1,8 @@
 import { describe, expect, test } from "vitest";
 import type { DisplayInfo } from "../../../contract/bridge";
+import type { Configuration } from "../../../contract/configuration";
 import type { Region } from "../../../contract/regions";
+import { regionSize } from "../../region-geometry";
 import { RegionSettings } from "./region-settings";
 
 const display = (width: number, height: number, more: Partial<DisplayInfo> = {}): DisplayInfo => ({
@@ -65,6 +67,11 @@ describe("where a region stands", () => {
   test("a region that does not exist has no size", () => {
     expect(() => RegionSettings.groupFrameMetrics("middle" as Region, {}, fullHd)).toThrow(/middle/);
   });
+});
+
+test("settings that know nothing of a region leave it as large as it is drawn", () => {
+  const config = { regions: {}, layout: {} } as unknown as Configuration;
+  expect(regionSize(config, "top")).toEqual(RegionSettings.REGION_PREVIEW_DIMENSIONS.top);
 });
 
 test.each<[string, number, string, object]>([
