@@ -119,8 +119,7 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
 
   function nameFrame(frame: HTMLElement, region: Region, isOwn: boolean): void {
     const name = options.nameOf(region);
-    // A column this narrow would vanish behind its whole name.
-    frame.firstElementChild!.textContent = region === "trackmap3d" ? "3D" : name;
+    frame.firstElementChild!.textContent = name;
     frame.setAttribute("aria-label", isOwn ? options.frameLabel(region) : name);
   }
 
