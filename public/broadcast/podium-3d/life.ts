@@ -14,7 +14,7 @@ const [FLAG, FAR_FLAG]: readonly Point[] = [
   [-3.5, 7.6, 24],
   [6, 7, 30],
 ];
-/** Towards the cameras of the portraits, which would see but the visor of somebody who looks straight ahead. */
+/** At either end of the crowd. */
 const [LEFT_FLAG, RIGHT_FLAG]: readonly Point[] = [
   [-12, 7, 18],
   [12, 7, 18],

@@ -13,8 +13,8 @@ test("a camera moves from pose to pose and keeps its subject sharp", () => {
 
 test("the close look at the board follows the board", () => {
   for (const [progress, zoom] of [
-    [0, 1.95],
-    [1, 2.45],
+    [0, 2.05],
+    [1, 2.2],
   ] as const) {
     expect(rigAt("cars-board", progress).crop).toEqual({ zoom, center: [0, 0], anchor: "board" });
   }
