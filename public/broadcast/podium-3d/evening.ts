@@ -11,13 +11,11 @@ export const SKY_TURN = 0.4;
 
 export const LIGHT = {
   sun: new Color("#ffc78e"),
-  sunIntensity: 5.6,
+  sunIntensity: 4.6,
   above: new Color("#7fa6ea"),
   below: new Color("#6a5346"),
   /** Keeps faces readable, no more. */
   front: new Color("#dfe4f2"),
-  /** Lamps of the stage: an edge of light on heads and shoulders. */
-  rim: new Color("#ffd9b0"),
   haze: new Color("#d8b497"),
   hazeDensity: 0.0042,
 } as const;

@@ -89,7 +89,7 @@ export class CarsArrivalScene implements CeremonyScene {
   #wheels!: Wheels;
   readonly #sky;
   readonly #environment;
-  readonly #sun = new DirectionalLight("#ffd6a4", 6.6);
+  readonly #sun = new DirectionalLight("#ffd6a4", 3.3);
 
   constructor(renderer: WebGLRenderer, { sky, cars, logo, brandLogo }: CarsOptions) {
     const { bearing, elevation } = CALIBRATION;
@@ -112,7 +112,7 @@ export class CarsArrivalScene implements CeremonyScene {
     sky.mapping = EquirectangularReflectionMapping;
     this.#sky = sky;
     this.scene.background = sky;
-    this.scene.backgroundIntensity = 0.75;
+    this.scene.backgroundIntensity = 0.8;
     this.scene.backgroundRotation.y = SKY_TURN;
     this.#environment = skyLight(renderer, sky);
     this.scene.environment = this.#environment.texture;
@@ -259,7 +259,7 @@ export class CarsArrivalScene implements CeremonyScene {
     // Any nearer, and the lamps over the wall would leave crosses on the ground.
     Object.assign(sun.shadow.camera, { left: -18, right: 18, top: 18, bottom: -18, near: 8, far: 70 });
     Object.assign(sun.shadow, { bias: -0.0003, radius: 3 });
-    this.scene.add(sun, sun.target, new HemisphereLight("#cfe0ef", "#6a5a4a", 1.15));
+    this.scene.add(sun, sun.target, new HemisphereLight("#cfe0ef", "#6a5a4a", 1.1));
   }
 }
 

@@ -58,11 +58,10 @@ export const LOOKS: Readonly<Record<BlockId, Readonly<Look>>> = Object.freeze({
     vignette: 0.45,
   }),
   podium: look({
-    // The sun is warm enough by itself. Any warmer, and the shadows lose their blue.
     exposure: 1,
     bloom: 0.08,
     bloomThreshold: 1.15,
-    whiteBalance: [1.04, 1, 0.95],
+    whiteBalance: [1.09, 1, 0.86],
     contrast: 0.24,
     saturation: 1.08,
   }),

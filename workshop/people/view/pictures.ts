@@ -375,9 +375,8 @@ async function evening(renderer: THREE.WebGLRenderer, { to }: Shot): Promise<THR
   });
   sun.shadow.bias = -0.0004;
   sun.shadow.normalBias = 0.006;
-  lamp(LIGHT.front, 0.3, 2, 3, 14);
-  lamp(LIGHT.rim, 2.6, 9, 8, -8);
-  scene.add(new THREE.HemisphereLight(LIGHT.above, LIGHT.below, 0.8));
+  lamp(LIGHT.front, 1.25, 2, 3, 14);
+  scene.add(new THREE.HemisphereLight(LIGHT.above, LIGHT.below, 0.62));
   const ground = new THREE.Mesh(
     new THREE.PlaneGeometry(80, 80).rotateX(-Math.PI / 2),
     new THREE.MeshStandardMaterial({ color: "#5b5a5e", roughness: 0.9 }),
