@@ -237,10 +237,6 @@ export interface CeremonyDriver {
   accent?: string;
   trim?: string;
   skin?: string;
-  /** The name of the head that the season's file gives him. */
-  face?: string;
-  /** He or she has chosen a woman's face in the simulator. */
-  isWoman?: boolean;
   handOnChest?: boolean;
   /** Where his step is, and how high: metres. */
   x?: number;

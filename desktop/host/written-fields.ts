@@ -24,7 +24,8 @@ export interface Fields {
   oneOf<Word extends string>(name: string, words: readonly Word[]): Word | undefined;
   /** Empty without the field. */
   list<Item>(name: string, read: (item: Written) => Item): Item[];
-  texts(name: string): Record<string, string>;
+  /** It meant something in older versions, and stays unread. */
+  skip(name: string): void;
 }
 
 type Remark = (fault: WrittenFault) => void;
@@ -101,12 +102,7 @@ function fieldsOf(record: JsonRecord, asked: Set<string>, remark: Remark): Field
       if (found.kind !== "list") throw wrongField(found, name, "list");
       return found.items.map((item) => readItem(writtenIn(item, name, remark)));
     },
-    texts(name) {
-      const found = find(name);
-      if (!found) return {};
-      if (found.kind !== "record") throw wrongField(found, name, "record");
-      return Object.fromEntries([...found.fields].map(([key, text]) => [key, textIn(text, key)]));
-    },
+    skip: (name) => void asked.add(name),
   };
 }
 

@@ -133,20 +133,6 @@ describe("measures", () => {
     });
   });
 
-  test("two more faces differ from the first, but not where something is fitted to it", () => {
-    const others = standing.head.morphAttributes.position!;
-    expect(others).toHaveLength(2);
-    for (const { array } of others) {
-      const moved = triples(array).map((move) => Math.hypot(...move));
-      expect(range(moved).to).toBeGreaterThan(0.003);
-      const fitted = head.map(
-        ([x, y, z]) =>
-          y > 0.165 || y < -0.005 || z < 0.03 || Math.hypot(Math.abs(x) - 0.0315, y - 0.119) < 0.014,
-      );
-      expect(range(moved.filter((_, i) => fitted[i])).to).toBeLessThan(0.001);
-    }
-  });
-
   test("names and ties reach the cloth they are printed on", () => {
     for (const people of [standing, seated]) {
       const height = people.headPosition[1] - 0.158;
@@ -159,24 +145,6 @@ describe("measures", () => {
     const chest = points(standing.officialBody).filter(([x, y]) => Math.abs(x) < 0.05 && y > 1.3 && y < 1.5);
     expect(range(chest.map(([, , z]) => z)).to).toBeLessThan(0.27);
   });
-});
-
-test("every kind of smile makes the mouth wider, and no wedge of it", () => {
-  const bytes = Uint8Array.from(readFileSync(join(folder("3d"), "heads", "expressions.bin")));
-  const moves = triples(new Int16Array(bytes.buffer)).map((move) => move.map((value) => value / 100));
-  /** Millimetres that whatever is foremost there moves. */
-  const nearest = (...place: Triple) => {
-    const away = head.map((point) => Math.hypot(...point.map((value, axis) => value - place[axis]!)));
-    return away.indexOf(range(away).from);
-  };
-  const [corner, middle] = [nearest(0.025, 0.0515, 0.1415), nearest(0, 0.051, 0.1555)];
-  for (const kind of [0, 1, 2]) {
-    const [out, up] = moves[kind * head.length + corner]!;
-    const [, lift] = moves[kind * head.length + middle]!;
-    expect(out).toBeGreaterThan(4);
-    expect(up! - lift!).toBeGreaterThan(2);
-    expect(up! - lift!).toBeLessThan(out!);
-  }
 });
 
 test.each([

@@ -1,4 +1,4 @@
-// Ceremonies that nobody had in mind when the podium was built: other faces, cars, classes and logos than those of the simulated race.
+// Ceremonies that nobody had in mind when the podium was built: other cars, classes and logos than those of the simulated race.
 
 import type { CeremonyContent } from "../../contract/feed";
 import { behindThem, CEREMONY, ceremonyDriver as driver } from "../../tests/support/podium-page";
@@ -7,13 +7,10 @@ import { behindThem, CEREMONY, ceremonyDriver as driver } from "../../tests/supp
 export const DARK_LOGO = "/logos/leagues/5";
 
 export const CEREMONIES: Readonly<Record<string, CeremonyContent>> = {
-  "woman-from-nigeria": {
+  "single-seaters": {
     ...CEREMONY,
     drivers: [
-      {
-        ...driver(1, "Adaeze Okonkwo", "Nigeria", "23", ["0B8F4D", "F4F4F4", "111111"], "single-seater"),
-        isWoman: true,
-      },
+      driver(1, "Adaeze Okonkwo", "Nigeria", "23", ["0B8F4D", "F4F4F4", "111111"], "single-seater"),
       driver(2, "Jonas Lindqvist", "Sweden", "7", ["FFD200", "0A3C8C", "FFFFFF"], "single-seater"),
       driver(3, "Siobhán O'Reilly", "Ireland", "118", ["202024", "FF6A00", "FFFFFF"], "single-seater"),
     ],

@@ -15,8 +15,6 @@ export interface Entrant extends SeasonDriver {
   plainName: string;
   carClassId: number;
   className: string;
-  /** The face that the driver has chosen in the simulator: odd ones are women's. */
-  faceType: number;
 }
 
 const ROOKIES = 11;
@@ -54,7 +52,6 @@ function readEntrants(session: SessionInfoRecord): Entrants {
       carDesign: text("CarDesignStr"),
       carClassId: numberIn(driver.carClassId) || 0,
       className: text("CarClassShortName"),
-      faceType: numberIn(get("FaceType")) || 0,
     });
   }
   return entrants;

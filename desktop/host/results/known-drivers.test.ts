@@ -17,7 +17,6 @@ const entrant = (name: string, customerId: number, carClassId = 1, className = "
   carNumber: "7",
   car: "",
   carDesign: "",
-  faceType: 0,
 });
 
 /** Each driver of a class with his points, after the drivers of tonight are known. */
@@ -147,17 +146,6 @@ test("a team that is written down by hand and stays away tonight is one of teams
   );
   const [absent] = standingsOf(withKnownDrivers(season, [entrant(teamName("Blue Team"), 0)]), undefined);
   expect(surnameOf(absent!.driver.name)).toBe(teamName("Apex Racing Team"));
-});
-
-test("whoever has changed his name keeps the face that he was given under his old one", () => {
-  const races = [seen(["Ann Berg", 3]), seen(["Ann Smith", 3]).replace("2", "3")];
-  const faces = { "ann berg": "freja", Bo: "mateo", "700123": "chiara" };
-  const { season } = readSeason(JSON.stringify({ faces, races: JSON.parse(`[${races}]`) }));
-  expect(withKnownDrivers(season, [entrant("Ann Smith", 3)]).faces).toEqual({
-    3: "freja",
-    Bo: "mateo",
-    700123: "chiara",
-  });
 });
 
 test("a team keeps its points under a new name", () => {

@@ -45,7 +45,7 @@ test.each<[string, string, ReturnType<typeof faultsIn>]>([
   ],
   ["a race on no track", '{ "races": [\n\n { "round": 1 }] }', [[3, "missingField", "track"]]],
   ["a rule that doesn't exist", '{\n "polePoint": 1 }', [[2, "unknownField", "polePoint"]]],
-  ["a face that nobody has", '{ "faces": {\n "Ann": "freya" } }', [[2, "unknownFace", "freya"]]],
+  ["faces for the podium, which older versions had", '{ "faces": { "Ann": "freja" } }', []],
   [
     "a penalty for nobody",
     '{ "races": [{ "round": 1, "track": "Spa", "drivers": ["Ann"] }],\n "corrections": [{ "round": 1, "driver": "Anne", "place": 2 }] }',

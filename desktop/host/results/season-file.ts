@@ -43,6 +43,7 @@ export function readSeason(text: string): ReadSeason {
   const file = parseWritten(text, remark);
   let driven: SeasonRace[] = [];
   const season = writtenIn(file, "{", remark).record((fields): Season => {
+    fields.skip("faces");
     const written = fields.list("races", (item) =>
       item.record((race) => ({
         isVoid: race.flag("void"),
@@ -62,7 +63,6 @@ export function readSeason(text: string): ReadSeason {
       classes: fields.list("classes", (item) => item.record(readClassRules)),
       calendar: fields.list("calendar", (item) => item.record(readPlannedRound)),
       corrections: fields.list("corrections", (item) => item.record(readCorrection)),
-      faces: fields.texts("faces"),
       races: racesThat(false),
       voided: racesThat(true),
       untouched: written.filter(({ mark, race }) => mark && mark === markOf(race)).map(({ race }) => race),

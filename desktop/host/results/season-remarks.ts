@@ -1,6 +1,5 @@
 // What is written well in a season's file, and still can't be right, or is about nothing that anybody knows.
 
-import HEADS from "../../../public/broadcast/podium-3d/heads.json";
 import { resolveAnthem } from "../../../public/js/anthem-catalog";
 import countries from "../../../public/podium/anthems/catalog.json";
 import { fieldOf, itemsIn, type JsonNode, WrittenFault } from "../written-json";
@@ -33,7 +32,6 @@ export function remarksOn(season: Season, races: readonly SeasonRace[], file: Js
     ...unknownDrivers(about),
     ...foreignNumbers(about),
     ...unknownTracks(about),
-    ...unknownFaces(about),
     ...unknownWords(file),
   ];
 }
@@ -137,13 +135,6 @@ function unknownTracks({ season: { calendar = [] }, file }: About): WrittenFault
   return calendar.flatMap((planned, at) => {
     if (venueOf(planned)) return [];
     return faultAt(itemsIn(file, "calendar")[at]!, "season.unknownTrack", { track: planned.track });
-  });
-}
-
-function unknownFaces({ season: { faces = {} }, file }: About): WrittenFault[] {
-  return Object.entries(faces).flatMap(([driver, face]) => {
-    if (Object.hasOwn(HEADS, face.trim().toLowerCase())) return [];
-    return faultAt(fieldOf(fieldOf(file, "faces")!, driver)!, "season.unknownFace", { face });
   });
 }
 

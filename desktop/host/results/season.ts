@@ -16,8 +16,6 @@ export interface Season {
   calendar?: readonly PlannedRound[];
   /** By hand, for races that are over. */
   corrections?: readonly Correction[];
-  /** Heads for the podium, by name or customer id. */
-  faces?: Readonly<Record<string, string>>;
   /** In the order in which they were driven. */
   races: readonly SeasonRace[];
   /** Race control ended them, and they were driven again: they count for nothing. */

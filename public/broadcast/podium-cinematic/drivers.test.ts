@@ -11,7 +11,6 @@ import { readShapes } from "../podium-3d/shapes";
 import type { PeopleFile } from "../podium-sequence/assets";
 import { DRIVERS } from "../podium-sequence/event";
 import { restyleDrivers, restyleRoomDrivers } from "./drivers";
-import { longHair } from "./long-hair";
 
 let standing: PersonFigure[];
 let seated: SeatedFigure[];
@@ -140,29 +139,6 @@ test("who was dressed stands where he stood", () => {
   const { root } = standing[0]!;
   expect(root.position.toArray()).toEqual([-2.2, 3.16, 0.63]);
   expect(root.parent!.children).toHaveLength(4);
-});
-
-test.each(["long", "wavy", "bob", "braids"] as const)("%s hair falls from below the cap", (cut) => {
-  const { root, head } = standing[1]!;
-  const cap = head.getObjectByName("podium-cap") as Mesh;
-  const hair = longHair(cut, "#2a1c13");
-  head.add(hair);
-  root.updateWorldMatrix(true, true);
-  const middle = new Box3().setFromObject(cap).getCenter(new Vector3());
-  const through: string[] = [];
-  let open = 0;
-  for (let side = -12; side <= 12; side++) {
-    const into = new Vector3(0, 0, 1).applyAxisAngle(new Vector3(0, 1, 0), (side * Math.PI) / 18);
-    for (let y = middle.y + 0.05; y > middle.y - 0.2; y -= 0.006) {
-      const ray = new Raycaster(middle.clone().setY(y).addScaledVector(into, -0.5), into, 0, 0.5);
-      const [cloth, locks] = [cap, hair].map((part) => ray.intersectObject(part, false)[0]?.distance);
-      if (locks && !cloth) open++;
-      if (locks && cloth && locks < cloth) through.push(`side ${side}, ${(y - middle.y).toFixed(3)} m`);
-    }
-  }
-  head.remove(hair);
-  expect(through).toEqual([]);
-  expect(open).toBeGreaterThan(100);
 });
 
 test("seen from all sides, caps cover the skull and collars close around the neck", () => {
