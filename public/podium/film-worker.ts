@@ -2,7 +2,6 @@
 
 import { ACESFilmicToneMapping, type Texture, WebGLRenderer } from "three";
 import { canvasMap } from "../broadcast/podium-3d/materials";
-import { withVisibleSuit } from "../broadcast/podium-3d/skin-colours";
 import { loadCapAssets } from "../broadcast/podium-cinematic/cap";
 import { CinematicComposition } from "../broadcast/podium-cinematic/composition";
 import { QUALITY } from "../broadcast/podium-cinematic/post";
@@ -52,12 +51,7 @@ async function prepare({
     timing[step] = Math.round(now - markedAt);
     markedAt = now;
   };
-  const event = {
-    ...told,
-    drivers: told.drivers.map(withVisibleSuit),
-    signature: withVisibleSuit(told.signature),
-    flagMaps: clothsOf(flags),
-  };
+  const event = { ...told, flagMaps: clothsOf(flags) };
   registerTypefaces(worker.fonts, typefaces);
   await loadFaces(worker.fonts, event);
   mark("filmFontsMs");

@@ -27,8 +27,7 @@ import { canvasMap, matte, mesh, weaveMap } from "./materials";
 import { BACK_NAME, DRIVER, FRONT_NAME, OFFICIAL } from "./part-names";
 import { project } from "./projection";
 import { PLAIN, racingSuitMaterial } from "./racing-suit";
-import { maleSkinMaterial, type Neck } from "./skin";
-import { USUAL_SKIN } from "./skin-colours";
+import { maleSkinMaterial, type Neck, USUAL_SKIN } from "./skin";
 
 export interface PersonOptions {
   color?: string;

@@ -6,8 +6,7 @@ import { consolidateHead, createMaleHead, fitDriverHeadwear, type Headwear } fro
 import { matte, mesh } from "./materials";
 import { collar, driverNameMark, NAME_BELOW_HEAD, type NameMark, type PersonOptions } from "./people";
 import { racingSuitMaterial } from "./racing-suit";
-import { maleSkinMaterial, type Neck } from "./skin";
-import { USUAL_SKIN } from "./skin-colours";
+import { maleSkinMaterial, type Neck, USUAL_SKIN } from "./skin";
 
 export interface SeatedFigure extends Headwear {
   root: Group;
