@@ -26,7 +26,6 @@ import {
   type WebGLRenderer,
   type WebGLRenderTarget,
 } from "three";
-import { mix } from "../../js/scene/numbers";
 import { SKY_TURN } from "./evening";
 import { canvasMap, labelMap, mesh, type Point } from "./materials";
 import { PLAQUE } from "./panels";
@@ -151,22 +150,6 @@ export function createTrophy(
 
 /** The plinth's band that the plaque lies on. It has eight sides. */
 export const PLAQUE_BAND = { bottom: 0.0775, top: 0.1625, bottomRadius: 0.216, topRadius: 0.197 } as const;
-
-/** Lighter than on its table, or nobody could lift it. `grip` is how wide its plinth is. */
-export const HANDED_CUP = { scale: 0.58, grip: 0.25 } as const;
-
-/** The same shapes, which then lie only once on the graphics card. */
-export function handedCup(cup: Group): Group {
-  const handed = cup.clone();
-  handed.scale.setScalar(HANDED_CUP.scale);
-  handed.visible = false;
-  return handed;
-}
-
-/** Of its foot, seen from the winner's soles: from below the face, clear of the visor, to above the head. */
-export function placeOfCup(raised: number): Point {
-  return [0, mix(0.92, 1.99, raised), mix(0.34, 0.1, raised) + 0.16 * Math.sin(Math.PI * raised)];
-}
 
 function buildPlinth(cup: Group, stone: Material, metal: Material, gold: Material): void {
   const tier = (

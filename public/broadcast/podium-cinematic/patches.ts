@@ -41,14 +41,14 @@ interface Patch {
 const [FRONT, BACK] = [new Vector3(0, 0, 1), new Vector3(0, 0, -1)];
 const [LEFT, RIGHT] = [new Vector3(1, 0, 0), new Vector3(-1, 0, 0)];
 
-/** Takes the place of the name on his back, too. Returns what is on his sleeves. */
+/** Takes the place of the name on his back, too. */
 export function sewPatches(
   figure: PersonFigure | SeatedFigure,
   driver: PodiumDriver,
   lettering: string,
   { brandLogo, seriesLogo, flagMaps }: Badges,
   isSeated: boolean,
-): Mesh[] {
+): void {
   const { suit, joints } = figure;
   const trunk = jointNamed(joints, "torso");
   const cloth = driver.color ?? PLAIN.color;
@@ -77,13 +77,10 @@ export function sewPatches(
       { ...belt, origin: along(trunk, 0.124), direction: FRONT },
     );
   }
-  const onSleeves = patches
-    .map((patch) => sew(suit, patch))
-    .slice(0, 2)
-    .filter((patch) => patch !== undefined);
+  for (const patch of patches) sew(suit, patch);
 
   const mark = backNameOf(figure);
-  if (!mark) return onSleeves;
+  if (!mark) return;
   const name = sew(suit, {
     map: mark.map,
     origin: along(trunk, 0.86),
@@ -91,12 +88,11 @@ export function sewPatches(
     width: 0.3,
     height: 0.047,
   });
-  if (!name) return onSleeves;
+  if (!name) return;
   mark.mesh.visible = false;
   name.name = "v2-back-name";
   // The lettering is nearly white.
   if (relativeLuminance(cloth) > 0.3) name.material.color.set("#15171c");
-  return onSleeves;
 }
 
 function backNameOf(figure: PersonFigure | SeatedFigure): NameMark | undefined {
