@@ -45,8 +45,6 @@ test("the file holds everybody, standing and seated, with one and the same head"
     "shoes",
     "suit",
     "suitHandOnChest",
-    "waitingBody",
-    "waitingHands",
   ]);
   expect(names(seated).sort()).toEqual(["hands", "head", "suit"]);
   expect(points(seated.head)).toEqual(head);

@@ -1,19 +1,18 @@
 // A driver on the sofa, who can lean forward from his hips.
 
-import { Group, Matrix3, type Mesh, type Texture } from "three";
+import { Group, type Mesh, type Texture } from "three";
 import type { Joint, SeatedAssets } from "../podium-sequence/assets";
 import { consolidateHead, createMaleHead, fitDriverHeadwear, type Headwear } from "./heads";
 import { matte, mesh } from "./materials";
 import { collar, driverNameMark, NAME_BELOW_HEAD, type NameMark, type PersonOptions } from "./people";
 import { racingSuitMaterial } from "./racing-suit";
-import { maleSkinMaterial, type Neck, USUAL_SKIN } from "./skin";
+import { maleSkinMaterial, USUAL_SKIN } from "./skin";
 
 export interface SeatedFigure extends Headwear {
   root: Group;
   /** All of him, turning about his hips. */
   upper: Group;
   head: Group;
-  neck: Neck;
   suit: Mesh;
   hands: Mesh;
   /** On his back. */
@@ -38,10 +37,9 @@ export function seatedDriver(
   root.name = "seated-driver";
   root.userData["anatomy"] = assets.anatomy;
   root.add(upper);
-  const neck = { value: new Matrix3() };
-  const flesh = maleSkinMaterial(assets.faceMap, skin, undefined, neck);
+  const flesh = maleSkinMaterial(assets.faceMap, skin);
   const suit = mesh(upper, assets.suit, racingSuitMaterial(color, accent, fabric, trim));
-  const hands = mesh(upper, assets.hands, maleSkinMaterial(assets.faceMap, skin));
+  const hands = mesh(upper, assets.hands, flesh);
   suit.castShadow = hands.castShadow = true;
   const head = createMaleHead(assets, flesh);
   upper.add(head);
@@ -60,5 +58,5 @@ export function seatedDriver(
   for (const part of upper.children) part.position.y -= hips;
   const { setName } = nameMark;
   const { joints } = assets;
-  return { root, upper, head, neck, suit, hands, cap, hair, nameMark, setName, joints };
+  return { root, upper, head, suit, hands, cap, hair, nameMark, setName, joints };
 }

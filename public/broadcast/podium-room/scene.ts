@@ -16,7 +16,6 @@ import { smoothstep } from "../../js/scene/numbers";
 import { releaseScene } from "../../js/scene/release";
 import { type Point, weaveMap } from "../podium-3d/materials";
 import { type SeatedFigure, seatedDriver } from "../podium-3d/seated-driver";
-import { keepNeck } from "../podium-3d/skin";
 import type { SeatedAssets } from "../podium-sequence/assets";
 import type { CeremonyScene, PodiumDriver } from "../podium-sequence/ceremony";
 import { buildNiches, buildShell, fittings, hangTelevision, setTable, TELEVISION } from "./furniture";
@@ -100,12 +99,11 @@ export class RedRoomScene implements CeremonyScene {
     this.#screenLight.intensity = SCREEN_LIGHT * (0.5 + 0.5 * smoothstep(0, 1.2, time));
     this.camera.position.set(-0.9 + 0.15 * smoothstep(3.5, DURATION, time), 1.3, 1.9);
     this.camera.lookAt(0.3, 1.25, -1.55);
-    for (const [i, { upper, head, neck }] of this.people.entries()) {
+    for (const [i, { upper, head }] of this.people.entries()) {
       const { lean, look, nod } = POSES[i]!;
       upper.rotation.x = lean + 0.007 * Math.sin(0.85 * time + i);
       head.rotation.y = look + 0.026 * Math.sin(0.5 * time + 1.9 * i);
       head.rotation.x = -nod + 0.009 * Math.sin(0.7 * time + i);
-      keepNeck(neck, head);
     }
   }
 

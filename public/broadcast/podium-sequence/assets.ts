@@ -19,9 +19,6 @@ type StandingPart =
   | "suitHandOnChest"
   | "handsOnChest"
   | "officialBody"
-  // Officials with one hand over the other: most stand like that.
-  | "waitingBody"
-  | "waitingHands"
   | "shoes"
   | "crowdDetailed"
   | "crowdDetailedHead"

@@ -8,7 +8,6 @@ import { skyLight, weaveMap } from "../../../public/broadcast/podium-3d/material
 import { person } from "../../../public/broadcast/podium-3d/people";
 import { seatedDriver } from "../../../public/broadcast/podium-3d/seated-driver";
 import { loadShapes } from "../../../public/broadcast/podium-3d/shapes";
-import { keepNeck } from "../../../public/broadcast/podium-3d/skin";
 import { loadCapAssets } from "../../../public/broadcast/podium-cinematic/cap";
 import {
   type RestyleSources,
@@ -170,7 +169,6 @@ function onSofa(people: People): THREE.Object3D {
   figures.forEach(({ root: figure }, i) => {
     const { scale, turn, look } = POSES[i]!;
     figures[i]!.head.rotation.y = look;
-    keepNeck(figures[i]!.neck, figures[i]!.head);
     figure.position.set(SEATS[i]!, 0.01, 0.59);
     figure.scale.setScalar(scale);
     figure.rotation.y = Math.PI + turn;
