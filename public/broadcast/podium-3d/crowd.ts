@@ -5,14 +5,13 @@ import {
   Color,
   InstancedBufferAttribute,
   InstancedMesh,
-  type IUniform,
   type MeshStandardMaterial,
   Object3D,
 } from "three";
 import type { StandingAssets } from "../podium-sequence/assets";
 import type { PodiumDriver } from "../podium-sequence/ceremony";
 import { crowdLayout, crowdSupporterLayout, nearest, type SupporterLayout } from "./crowd-layout";
-import { crowdMaterial, findArms } from "./crowd-material";
+import { crowdMaterial } from "./crowd-material";
 import { type Point, seeded } from "./materials";
 
 export interface CrowdTier {
@@ -31,8 +30,6 @@ export interface CrowdRecord {
   /** By position. Colours are six digits without "#". */
   clothes: { shirt: string; trousers: string; supporterRank: number; front: boolean }[];
   supporters: SupporterLayout["groups"];
-  /** In seconds: they clap and shift their weight. */
-  time: IUniform<number>;
 }
 
 type Supported = Pick<PodiumDriver, "rank" | "color">;
@@ -71,8 +68,7 @@ export function createCrowd(
   const nearCount = Math.min(NEAR, count);
   const near = new Set(nearest([...positions.keys()], positions, 0).slice(0, nearCount));
 
-  const time = { value: 0 };
-  const cloth = clothOf(assets, time);
+  const cloth = clothOf(assets);
   const tiers: CrowdRecord["tiers"] = [
     createTier(parent, nearCount, assets.crowdDetailed, assets.crowdDetailedHead, cloth, "near"),
     createTier(parent, count - nearCount, assets.crowdSimple, assets.crowdSimpleHead, cloth, "far"),
@@ -86,7 +82,7 @@ export function createCrowd(
     const [shirt, trousers] = [person.shirt, person.trousers].map((color) => new Color(color).getHexString());
     return { shirt: shirt!, trousers: trousers!, supporterRank: ranks[i]!, front: front.has(i) };
   });
-  return { count, positions, nearCount, tiers, clothes, supporters: groups, time };
+  return { count, positions, nearCount, tiers, clothes, supporters: groups };
 }
 
 /** The same people on a grandstand, facing +z. */
@@ -95,11 +91,10 @@ export function seatCrowd(
   places: readonly { x: number; y: number; z: number }[],
   assets: StandingAssets,
   drivers: readonly Supported[] = [],
-): CrowdTier & Pick<CrowdRecord, "time"> {
+): CrowdTier {
   const random = seeded(2207);
-  const time = { value: 0 };
   const { crowdSimple, crowdSimpleHead, headPosition } = assets;
-  const tier = createTier(parent, places.length, crowdSimple, crowdSimpleHead, clothOf(assets, time), "far");
+  const tier = createTier(parent, places.length, crowdSimple, crowdSimpleHead, clothOf(assets), "far");
   const byRank = [...drivers].sort((one, other) => one.rank - other.rank);
   for (const { x, y, z } of places) {
     // Three in five of those who wear a team's colours wear the winner's.
@@ -108,7 +103,7 @@ export function seatCrowd(
     const yaw = 0.4 * (random() - 0.5);
     seat(tier, { position: [x, y, z], yaw, ...stature, ...dress(random, team) }, headPosition[1]);
   }
-  return { ...tier, time };
+  return tier;
 }
 
 /** As shares of a tall man. */
@@ -125,9 +120,9 @@ function dress(random: () => number, team: string | undefined) {
 
 type Cloth = Record<"body" | "head", MeshStandardMaterial>;
 
-function clothOf({ headPosition }: StandingAssets, time: IUniform<number>): Cloth {
+function clothOf({ headPosition }: StandingAssets): Cloth {
   const [, height] = headPosition;
-  return { body: crowdMaterial(false, height, time), head: crowdMaterial(true, height, time) };
+  return { body: crowdMaterial(false, height), head: crowdMaterial(true, height) };
 }
 
 function createTier(
@@ -140,7 +135,6 @@ function createTier(
 ): CrowdTier {
   const batch = (shape: BufferGeometry, material: MeshStandardMaterial, name: string) => {
     const own = shape.clone();
-    own.setAttribute("arm", findArms(own));
     if (shape === body) own.setIndex(cornersAbove(HIDDEN_BELOW[distance], own));
     for (const attribute of ["secondaryColor", "skinColor"]) {
       own.setAttribute(attribute, new InstancedBufferAttribute(new Float32Array(3 * count), 3));

@@ -100,7 +100,6 @@ export class PodiumScene {
   readonly smokeMaterial: ShaderMaterial;
   time = 0;
   readonly #flagTime: IUniform<number> = { value: 0 };
-  readonly #crowdTimes: IUniform<number>[] = [];
   readonly #crowdFlags = new Group();
   readonly #smoke: Points;
   readonly #sky: Texture;
@@ -148,12 +147,10 @@ export class PodiumScene {
 
     // Its people take the light from each other instead.
     this.crowd = createCrowd(scene, SPECTATORS, standing, drivers);
-    this.#crowdTimes.push(this.crowd.time);
     for (const side of grandstandSeats()) {
       const seats = side.map(([x, y, z]) => ({ x, y, z }));
       const stand = seatCrowd(scene, seats, standing, drivers);
       stand.bodies.frustumCulled = stand.heads.frustumCulled = true;
-      this.#crowdTimes.push(stand.time);
     }
     this.#raiseInCrowd(crowdFlagLayout(this.crowd.positions, drivers, event.flagDrivers), event.flagMaps);
 
@@ -179,7 +176,7 @@ export class PodiumScene {
     this.time = time;
     this.#smoke.visible = smoke;
     this.smokeMaterial.uniforms["time"]!.value = time;
-    for (const clock of [this.#flagTime, ...this.#crowdTimes]) clock.value = time;
+    this.#flagTime.value = time;
     for (const [i, { head, root }] of this.people.entries()) {
       head.rotation.y = 0.035 * Math.sin(0.22 * time + i);
       root.rotation.z = 0.0025 * Math.sin(0.45 * time + 2 * i);

@@ -76,7 +76,7 @@ const official = ({ standing }: People, color: string): THREE.Object3D =>
   person(standing, { official: true, color }).root;
 const crowd = ({ standing }: People): THREE.Object3D => {
   const ground = new THREE.Group();
-  createCrowd(ground, 6000, standing, [WINNER, SECOND, THIRD]).time.value = 8;
+  createCrowd(ground, 6000, standing, [WINNER, SECOND, THIRD]);
   return ground;
 };
 const winner = (people: People) => driver(people, WINNER);
