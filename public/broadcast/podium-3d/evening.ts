@@ -22,10 +22,6 @@ export const LIGHT = {
 
 /** The height of the stage's floor. */
 export const DECK = 2.53;
-/** Two on each side, before the middle of the stage and at its front, carry a roof that reaches so far forward. */
-export const PILLARS = { x: 9.35, z: [0.22, 3.7] } as const;
-export const ROOF_FRONT = 4.2;
-
 /** For shaders that make their own light. */
 export function daylight(): Record<
   "sun" | "sunLight" | "above" | "below" | "haze" | "hazeDensity",

@@ -1,9 +1,8 @@
-// What the stage shows of the event. Only steps, flags and people speak in colour, so all of this is dark and violet, and no text is
-// brighter than the family's.
+// What the stage shows of the event: the screen behind the drivers, the panels around it, and the numbers on their steps.
 
 import type { CanvasTexture } from "three";
 import type { Pen } from "../../js/scene/paint";
-import { canvasMap, seeded } from "./materials";
+import { canvasMap } from "./materials";
 import {
   drawLogo,
   EVENT_SCREEN,
@@ -26,74 +25,40 @@ export interface ScreenTexts {
 
 const TEXT = "#d4d3d8";
 const YEAR_TEXT = "#8b8996";
-const GROUND = "#12101c";
-const STEP_RED = "#930a14";
+const GROUND = "#131b22";
+const STEP_RED = "#b21129";
 
-/** All words stand above the drivers' heads: in the close shots nothing but quiet light is behind a face. */
 export function eventScreen({ title, country, track, year }: ScreenTexts): CanvasTexture {
-  return picture(EVENT_SCREEN, (pen, { width, height }) => {
+  const { canvas } = EVENT_SCREEN;
+  return canvasMap(canvas.width, canvas.height, (pen, width, height) => {
     const ground = pen.createLinearGradient(0, 0, width, height);
-    ground.addColorStop(0, "#262245");
-    ground.addColorStop(0.5, "#171430");
-    ground.addColorStop(1, "#0c0a1c");
+    ground.addColorStop(0, "#22303a");
+    ground.addColorStop(1, "#0b1016");
     pen.fillStyle = ground;
     pen.fillRect(0, 0, width, height);
-    // Lifts the winner off the screen.
-    const halo = pen.createRadialGradient(
-      width / 2,
-      0.72 * height,
-      0,
-      width / 2,
-      0.72 * height,
-      0.95 * height,
-    );
-    halo.addColorStop(0, "rgba(104, 98, 186, 0.4)");
-    halo.addColorStop(1, "rgba(104, 98, 186, 0)");
-    pen.fillStyle = halo;
-    pen.fillRect(0, 0, width, height);
-    slants(pen, width, height, "rgba(150, 140, 235, 0.1)");
-    slants(pen, width, 0.62 * height, "rgba(8, 6, 20, 0.22)");
-    // Out of focus, these are what tells a face from a wall of one colour.
-    pen.save();
-    pen.translate(0, 0.48 * height);
-    slants(pen, width, 0.52 * height, "rgba(176, 160, 255, 0.13)");
-    slants(pen, width, 0.21 * height, "rgba(8, 6, 20, 0.2)");
-    pen.restore();
-    lights(pen, width, height);
-    // No wider than the closest shot of the screen.
-    const fitted = (text: string, y: number, size: number, face: string, color: string, spacing = 0) => {
-      pen.font = `${size}px ${face}, sans-serif`;
-      const share = Math.min(1, (0.6 * width) / (pen.measureText(text).width + spacing * text.length));
-      write(pen, text, width / 2, y, size * share, face, color, spacing * share);
-    };
-    fitted(title, 385, 134, "PodiumEvent", "#b4b2bd");
-    const place = [country, track, year].filter(Boolean).join("   ");
-    fitted(place, 469, 42, "PodiumSemi", "#8d8aa0", 8);
-    // The wall is made of modules, and their joints can be seen.
-    pen.fillStyle = "rgba(0, 0, 0, 0.35)";
-    for (let x = 0; x <= width; x += width / 26) pen.fillRect(x, 0, 1.5, height);
-    for (let y = 0; y <= height; y += height / 10) pen.fillRect(0, y, width, 1.5);
-  });
-}
-
-/** Sparks behind the drivers. The lens makes discs of light out of them, and a close shot gets its depth. */
-function lights(pen: Pen, width: number, height: number): void {
-  const draw = seeded(29);
-  for (let i = 0; i < 260; i++) {
-    const [x, y, size] = [width * draw(), height * (0.5 + 0.5 * draw()), 3 + 5 * draw() ** 2];
-    const isWarm = draw() < 0.3;
-    pen.fillStyle = `rgba(${isWarm ? "255, 214, 170" : "196, 190, 255"}, ${0.25 + 0.7 * draw()})`;
+    pen.strokeStyle = "#3e4a53";
     pen.beginPath();
-    for (const [across, down] of [
-      [0, -1],
-      [1, 0],
-      [0, 1],
-      [-1, 0],
-    ] as const) {
-      pen.lineTo(x + across * size, y + down * size);
+    for (let x = -700; x < width; x += 140) {
+      pen.moveTo(x, 0);
+      pen.lineTo(x + 800, height);
     }
-    pen.fill();
-  }
+    pen.stroke();
+    pen.fillStyle = STEP_RED;
+    pen.fillRect((width - 144) / 2, 774, 144, 4);
+
+    const { width: across } = unstretch(pen, EVENT_SCREEN);
+    pen.textAlign = "center";
+    for (const [text, y, font, color] of [
+      [title, 465, "160px PodiumEvent", TEXT],
+      [country, 625, "88px PodiumSemi", TEXT],
+      [[track, year].filter(Boolean).join(" · "), 725, "52px PodiumRegular", YEAR_TEXT],
+      ["PODIUM CEREMONY", 845, "34px PodiumSemi", YEAR_TEXT],
+    ] as const) {
+      pen.font = `${font}, sans-serif`;
+      pen.fillStyle = color;
+      pen.fillText(text, across / 2, y, 0.9 * across);
+    }
+  });
 }
 
 export interface Branding {
@@ -105,7 +70,7 @@ export interface Branding {
 }
 
 export function paintFascia(pen: Pen, { brandLogo }: Pick<Branding, "brandLogo">): void {
-  quietGround(pen, FASCIA);
+  fill(pen, FASCIA);
   // The screen covers its lower edge.
   drawLogo(pen, brandLogo, FASCIA, 0.3, 0.4);
   const { width, height } = unstretch(pen, FASCIA);
@@ -113,7 +78,7 @@ export function paintFascia(pen: Pen, { brandLogo }: Pick<Branding, "brandLogo">
 }
 
 export function paintFront(pen: Pen, { brandLogo }: Pick<Branding, "brandLogo">): void {
-  quietGround(pen, FRONT_LOGO);
+  fill(pen, FRONT_LOGO);
   drawLogo(pen, brandLogo, FRONT_LOGO, 0.5, 0.72);
 }
 
@@ -122,7 +87,7 @@ export function paintSeriesSide(
   pen: Pen,
   { seriesLogo, seriesName, year }: Omit<Branding, "brandLogo">,
 ): void {
-  quietGround(pen, SERIES_SIDE);
+  fill(pen, SERIES_SIDE);
   drawLogo(pen, seriesLogo, SERIES_SIDE, 0.17, 0.17);
   const { width, height } = unstretch(pen, SERIES_SIDE);
   const { size, blocks } = fitBlocks(pen, seriesBlocks(seriesName), width, height);
@@ -155,7 +120,7 @@ export function seriesBlocks(name: string): string[][] {
   const blocks = name
     .trim()
     .toUpperCase()
-    .split(/\s+[-–—]\s+/);
+    .split(/(?<=\s)[-–—](?=\s)/);
   return blocks
     .map((block) =>
       block
@@ -172,14 +137,13 @@ export function seriesBlocks(name: string): string[][] {
 
 export function stepNumber(rank: number, height: number): CanvasTexture {
   const plan: PanelPlan = {
-    canvas: { width: 512, height: 384 },
+    canvas: { width: 256, height: 192 },
     panel: { width: 1.9, height: 0.83 * height },
   };
   return picture(plan, (pen, { width, height: tall }) => {
     pen.fillStyle = STEP_RED;
     pen.fillRect(0, 0, width, tall);
-    slants(pen, width, tall, "rgba(255, 255, 255, 0.05)");
-    write(pen, String(rank), width / 2, 0.53 * tall, 0.82 * tall, "PodiumEvent", "#f4f1ee");
+    write(pen, String(rank), width / 2, tall / 2, 170, "PodiumSemi", TEXT);
   });
 }
 
@@ -187,27 +151,26 @@ export function picture(plan: PanelPlan, paint: (pen: Pen, size: Size) => void):
   return canvasMap(plan.canvas.width, plan.canvas.height, (pen) => paint(pen, unstretch(pen, plan)));
 }
 
-function quietGround(pen: Pen, plan: PanelPlan): void {
-  const { width, height } = unstretch(pen, plan);
-  pen.fillStyle = GROUND;
-  pen.fillRect(0, 0, width, height);
-  slants(pen, width, Math.min(height, width), "rgba(120, 110, 190, 0.06)");
+function fill(pen: Pen, { canvas }: PanelPlan): void {
   pen.setTransform(1, 0, 0, 1, 0, 0);
+  pen.fillStyle = GROUND;
+  pen.fillRect(0, 0, canvas.width, canvas.height);
 }
 
-/** The largest letters at which all lines have room. Long words are condensed, since "CHAMPIONSHIP" would make all others small. */
+/** The largest letters in which all lines have room. */
 function fitBlocks(
   pen: Pen,
   blocks: readonly string[][],
   width: number,
   height: number,
 ): { size: number; blocks: string[][] } {
+  const widest = 0.8 * width;
   let wrapped: string[][] = [];
   for (let size = 76; size >= 28; size -= 2) {
-    pen.font = `${size}px PodiumSemi, sans-serif`;
-    wrapped = blocks.map((words) => wrap(pen, words, 0.84 * width));
+    pen.font = `${size}px PodiumRegular, sans-serif`;
+    wrapped = blocks.map((words) => wrap(pen, words, widest));
     const lines = wrapped.flat();
-    const fits = lines.every((line) => line.length > 2 && pen.measureText(line).width <= 1.1 * width);
+    const fits = lines.every((line) => line.length > 2 && pen.measureText(line).width <= widest);
     if (fits && heightOf(wrapped, size) <= 0.42 * height) return { size, blocks: wrapped };
   }
   return { size: 26, blocks: wrapped };
@@ -225,6 +188,25 @@ function wrap(pen: Pen, words: readonly string[], widest: number): string[] {
     else lines.push(word);
   }
   return lines;
+}
+
+/** Smaller where it would be wider than that, but never too small to be read. */
+export function writeFitted(
+  pen: Pen,
+  text: string,
+  { x, y, widest }: { x: number; y: number; widest: number },
+  largest: number,
+  face: string,
+  color: string,
+  spacing: number,
+): void {
+  const widthAt = (size: number) => {
+    pen.font = `${size}px ${face}, sans-serif`;
+    return pen.measureText(text).width + spacing * (text.length - 1);
+  };
+  let size = largest;
+  while (size > 13 && widthAt(size) > widest) size--;
+  write(pen, text, x, y, size, face, color, spacing);
 }
 
 /** Centred on its point, and never wider than its ground. */
@@ -245,17 +227,4 @@ export function write(
   pen.textBaseline = "middle";
   pen.fillText(text, x + spacing / 2, y, 1.84 * x);
   pen.letterSpacing = "0px";
-}
-
-/** The family's slant of 45 degrees, as broad quiet bands. */
-function slants(pen: Pen, width: number, height: number, color: string): void {
-  pen.fillStyle = color;
-  for (let x = -height; x < width; x += height * 0.85) {
-    pen.beginPath();
-    pen.moveTo(x, height);
-    pen.lineTo(x + 0.3 * height, height);
-    pen.lineTo(x + 1.3 * height, 0);
-    pen.lineTo(x + height, 0);
-    pen.fill();
-  }
 }

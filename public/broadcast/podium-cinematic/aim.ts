@@ -5,12 +5,12 @@ import type { MovingPose } from "./shots";
 
 export function aim(
   camera: PerspectiveCamera,
-  { position, target, yaw, pitch, roll, fov, focus }: MovingPose,
+  { position, target, yaw, pitch, roll, fov }: MovingPose,
 ): PerspectiveCamera {
   camera.position.set(...position);
   camera.lookAt(...target);
   camera.rotateY(yaw).rotateX(pitch).rotateZ(roll);
-  Object.assign(camera, { fov, focus });
+  camera.fov = fov;
   camera.updateProjectionMatrix();
   return camera;
 }

@@ -20,7 +20,7 @@ import {
   paintFront,
   paintSeriesSide,
   seriesBlocks,
-  write,
+  writeFitted,
 } from "../podium-3d/stage-pictures";
 import { PLAQUE_BAND } from "../podium-3d/trophy";
 
@@ -116,9 +116,10 @@ function paintPlaque(pen: Pen, { seriesName, track, year }: PlaqueTexts): void {
   pen.lineWidth = 6;
   pen.strokeRect(8, 8, width - 16, height - 16);
   const title = seriesBlocks(seriesName).at(-1)?.join(" ") ?? "";
-  write(pen, title, width / 2, 0.4 * height, 34, "PodiumSemi", "#2e2716", 3);
+  const line = (part: number) => ({ x: width / 2, y: part * height, widest: 0.86 * width });
+  writeFitted(pen, title, line(0.4), 34, "PodiumSemi", "#2e2716", 3);
   const place = [track.toUpperCase(), year].filter(Boolean).join(" · ");
-  write(pen, place, width / 2, 0.72 * height, 26, "PodiumRegular", "#2e2716", 2);
+  writeFitted(pen, place, line(0.72), 26, "PodiumRegular", "#2e2716", 2);
 }
 
 function canvasOf(object: Object3D): HTMLCanvasElement | undefined {
