@@ -85,27 +85,6 @@ export function createCrowd(
   return { count, positions, nearCount, tiers, clothes, supporters: groups };
 }
 
-/** The same people on a grandstand, facing +z. */
-export function seatCrowd(
-  parent: Object3D,
-  places: readonly { x: number; y: number; z: number }[],
-  assets: StandingAssets,
-  drivers: readonly Supported[] = [],
-): CrowdTier {
-  const random = seeded(2207);
-  const { crowdSimple, crowdSimpleHead, headPosition } = assets;
-  const tier = createTier(parent, places.length, crowdSimple, crowdSimpleHead, clothOf(assets), "far");
-  const byRank = [...drivers].sort((one, other) => one.rank - other.rank);
-  for (const { x, y, z } of places) {
-    // Three in five of those who wear a team's colours wear the winner's.
-    const team = random() < 0.34 ? byRank[[0, 0, 0, 1, 2][Math.floor(random() * 5)]!]?.color : undefined;
-    const stature = statureOf(random);
-    const yaw = 0.4 * (random() - 0.5);
-    seat(tier, { position: [x, y, z], yaw, ...stature, ...dress(random, team) }, headPosition[1]);
-  }
-  return tier;
-}
-
 /** As shares of a tall man. */
 function statureOf(random: () => number): Pick<Spectator, "height" | "width"> {
   return { height: 0.82 + 0.19 * random(), width: 0.94 + 0.12 * random() };
