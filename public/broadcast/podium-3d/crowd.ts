@@ -32,19 +32,6 @@ export interface CrowdRecord {
   supporters: SupporterLayout["groups"];
 }
 
-type Supported = Pick<PodiumDriver, "rank" | "color">;
-
-interface Spectator {
-  position: Point;
-  yaw: number;
-  height: number;
-  width: number;
-  shirt: string;
-  trousers: string;
-  skin: string;
-  hair: string;
-}
-
 /** So many of those nearest to the stage are detailed. */
 const NEAR = 800;
 /** What nobody sees of people who stand close together, in metres: near the lens less is hidden than far away. */
@@ -55,11 +42,13 @@ const TROUSERS = ["#11151b", "#26344d", "#4d473e", "#2c2f36", "#1a2434", "#5c554
 const SKINS = ["#c98f6c", "#ad7754", "#7b4d33", "#d6a585", "#593823"];
 const HAIR = ["#1c1410", "#34271f", "#4a321f", "#6b5233", "#24180f"];
 
+const figure = new Object3D();
+
 export function createCrowd(
   parent: Object3D,
   count: number,
   assets: StandingAssets,
-  drivers: readonly Supported[] = [],
+  drivers: readonly Pick<PodiumDriver, "rank" | "color">[] = [],
 ): CrowdRecord {
   const random = seeded(371);
   const positions = crowdLayout(count, random);
@@ -68,41 +57,41 @@ export function createCrowd(
   const nearCount = Math.min(NEAR, count);
   const near = new Set(nearest([...positions.keys()], positions, 0).slice(0, nearCount));
 
-  const cloth = clothOf(assets);
+  const [, headHeight] = assets.headPosition;
+  const cloth = { body: crowdMaterial(false, headHeight), head: crowdMaterial(true, headHeight) };
   const tiers: CrowdRecord["tiers"] = [
     createTier(parent, nearCount, assets.crowdDetailed, assets.crowdDetailedHead, cloth, "near"),
     createTier(parent, count - nearCount, assets.crowdSimple, assets.crowdSimpleHead, cloth, "far"),
   ];
   const clothes = positions.map((position, i) => {
     const [x, , z] = position;
-    const stature = statureOf(random);
+    const [height, width] = [0.82 + 0.19 * random(), 0.94 + 0.12 * random()];
     const yaw = Math.atan2(-x, 1.2 - z) + 0.8 * (random() - 0.5);
-    const person = { position, yaw, ...stature, ...dress(random, teams.get(ranks[i]!)) };
-    seat(tiers[near.has(i) ? 0 : 1], person, assets.headPosition[1]);
-    const [shirt, trousers] = [person.shirt, person.trousers].map((color) => new Color(color).getHexString());
-    return { shirt: shirt!, trousers: trousers!, supporterRank: ranks[i]!, front: front.has(i) };
+    const [shirt, trousers, skin, hair] = [SHIRTS, TROUSERS, SKINS, HAIR].map(
+      (colors) => new Color(colors[Math.floor(random() * colors.length)]),
+    ) as [Color, Color, Color, Color];
+    const team = teams.get(ranks[i]!);
+    if (team) shirt.set(team);
+
+    figure.position.set(x, 0, z);
+    figure.rotation.y = yaw;
+    figure.scale.set(height * width, height, height);
+    const tier = tiers[near.has(i) ? 0 : 1];
+    const k = tier.index++;
+    place(tier.bodies, k, [shirt, trousers, skin]);
+    figure.position.y = headHeight * height;
+    place(tier.heads, k, [skin, hair, skin]);
+    return {
+      shirt: shirt.getHexString(),
+      trousers: trousers.getHexString(),
+      supporterRank: ranks[i]!,
+      front: front.has(i),
+    };
   });
   return { count, positions, nearCount, tiers, clothes, supporters: groups };
 }
 
-/** As shares of a tall man. */
-function statureOf(random: () => number): Pick<Spectator, "height" | "width"> {
-  return { height: 0.82 + 0.19 * random(), width: 0.94 + 0.12 * random() };
-}
-
-function dress(random: () => number, team: string | undefined) {
-  const pick = (colors: readonly string[]) => colors[Math.floor(random() * colors.length)]!;
-  const shirt = pick(SHIRTS);
-  const own = { trousers: pick(TROUSERS), skin: pick(SKINS), hair: pick(HAIR) };
-  return { shirt: team ?? shirt, ...own };
-}
-
 type Cloth = Record<"body" | "head", MeshStandardMaterial>;
-
-function clothOf({ headPosition }: StandingAssets): Cloth {
-  const [, height] = headPosition;
-  return { body: crowdMaterial(false, height), head: crowdMaterial(true, height) };
-}
 
 function createTier(
   parent: Object3D,
@@ -141,25 +130,16 @@ function cornersAbove(lowest: number, { attributes, index }: BufferGeometry): nu
   return kept;
 }
 
-const figure = new Object3D();
-const color = new Color();
-
-function seat(tier: CrowdTier, person: Spectator, headHeight: number): void {
-  const { position, yaw, height, width, shirt, trousers, skin, hair } = person;
-  const i = tier.index++;
-  figure.position.set(...position);
-  figure.rotation.y = yaw;
-  figure.scale.set(height * width, height, height);
-  for (const [people, first, second] of [
-    [tier.bodies, shirt, trousers],
-    [tier.heads, skin, hair],
-  ] as const) {
-    figure.updateMatrix();
-    people.setMatrixAt(i, figure.matrix);
-    people.setColorAt(i, color.set(first));
-    const { secondaryColor, skinColor } = people.geometry.attributes;
-    color.set(second).toArray(secondaryColor!.array, 3 * i);
-    color.set(skin).toArray(skinColor!.array, 3 * i);
-    figure.position.y += headHeight * height;
-  }
+/** Where `figure` is. */
+function place(
+  people: InstancedMesh,
+  k: number,
+  [first, second, skin]: readonly [Color, Color, Color],
+): void {
+  figure.updateMatrix();
+  people.setMatrixAt(k, figure.matrix);
+  people.setColorAt(k, first);
+  const { secondaryColor, skinColor } = people.geometry.attributes;
+  second.toArray(secondaryColor!.array, 3 * k);
+  skin.toArray(skinColor!.array, 3 * k);
 }

@@ -52,7 +52,8 @@ let pattern: Pattern | undefined;
 
 /** Whoever wears them and however he sits, all suits are sewn after the same one. It takes half a second. */
 function patternOf(suit: BufferGeometry): Pattern {
-  const [index, tailoring] = [suit.index!.array, suit.getAttribute("tailoring")];
+  const index = suit.index?.array ?? new Uint16Array();
+  const tailoring = suit.getAttribute("tailoring");
   if (pattern && isSame(pattern.tailoring, tailoring.array) && isSame(pattern.index, index)) return pattern;
   const graph = weldedGraph(suit);
   const cut = gather(tailoring, graph);
