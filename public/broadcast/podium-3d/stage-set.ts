@@ -42,11 +42,11 @@ interface StageContent {
   event: Partial<CeremonyEvent>;
   logo: Logo;
   materials: SetMaterials;
-  /** What metal reflects. */
-  surroundings: Texture;
+  /** What the cups reflect. */
+  sky: Texture;
 }
 
-export function createStage({ drivers, event, logo, materials, surroundings }: StageContent): StageSet {
+export function createStage({ drivers, event, logo, materials, sky }: StageContent): StageSet {
   const group = new Group();
   group.name = "podium-stage";
   buildDeck(group, materials);
@@ -57,7 +57,7 @@ export function createStage({ drivers, event, logo, materials, surroundings }: S
   hangPictures(group, event, logo);
   const trophies = [-6.7, 6.7].map((x) => {
     box(group, 1.3, 0.83, 1, materials.dark, x, 2.95, 0.7);
-    const cup = createTrophy(group, x, 3.38, 0.7, surroundings);
+    const cup = createTrophy(group, x, 3.38, 0.7, sky);
     mergeStatic(cup);
     return cup;
   });

@@ -1,32 +1,24 @@
 // The winner's cup, turned from a few outlines: gold over a plinth of veined stone.
 
 import {
-  BoxGeometry,
   CatmullRomCurve3,
-  Color,
   CylinderGeometry,
   DoubleSide,
+  Euler,
   Group,
   LatheGeometry,
   type Material,
-  Mesh,
-  MeshBasicMaterial,
   MeshPhysicalMaterial,
   MeshStandardMaterial,
   type Object3D,
   PlaneGeometry,
-  PMREMGenerator,
-  Scene,
-  SplineCurve,
   type Texture,
   TorusGeometry,
   TubeGeometry,
   Vector2,
   Vector3,
-  type WebGLRenderer,
-  type WebGLRenderTarget,
 } from "three";
-import { SKY_TURN } from "./evening";
+import { LIGHT, SKY_TURN } from "./evening";
 import { canvasMap, labelMap, mesh, type Point } from "./materials";
 import { PLAQUE } from "./panels";
 
@@ -88,50 +80,20 @@ const INLAY: Outline = [
   [0.335, 0.745],
 ];
 
-/**
- * What the cups reflect: the evening sky, the dark roof with its lamps above them, the screen behind and the crowd before the stage.
- * Gold is nothing but its surroundings. Under a bare sky it looks like painted wood.
- */
-export function cupSurroundings(renderer: WebGLRenderer, sky: Texture): WebGLRenderTarget {
-  const around = new Scene();
-  around.background = sky;
-  around.backgroundRotation.y = SKY_TURN;
-  const slab = (color: string, light: number, size: Point, at: Point) => {
-    const paint = new MeshBasicMaterial({ color: new Color(color).multiplyScalar(light), toneMapped: false });
-    mesh(around, new BoxGeometry(...size), paint, ...at);
-  };
-  slab("#3a3430", 0.5, [19, 0.4, 7.5], [0, 5.2, 0]);
-  slab("#2a2740", 0.6, [19, 7, 0.3], [0, 1.5, -3.6]);
-  slab("#b59a80", 0.95, [19, 0.2, 7.5], [0, -1, 0]);
-  slab("#4a3c34", 1, [1.5, 0.1, 1.2], [0, -0.85, 0]);
-  slab("#8a4a30", 1.1, [90, 3, 60], [0, -3.4, 34.5]);
-  for (const x of [-7, -4.2, -1.4, 1.4, 4.2, 7]) slab("#ffe2c4", 9, [1.5, 0.1, 0.25], [x, 4.9, 2.6]);
-  for (const x of [-9, 9]) slab("#20242a", 0.6, [0.5, 7, 0.5], [x, 1.5, 3]);
-  const generator = new PMREMGenerator(renderer);
-  const reflected = generator.fromScene(around, 0.01);
-  generator.dispose();
-  around.traverse((part) => {
-    if (!(part instanceof Mesh)) return;
-    part.geometry.dispose();
-    part.material.dispose();
-  });
-  return reflected;
-}
-
-/** `surroundings` is what the metal reflects. Without a map of its own it would take the scene's, dimmed, and gold turns brown. */
+/** Metal takes more of the sky than everything else, for which the library needs to be told which sky. */
 export function createTrophy(
   parent: Object3D,
   x: number,
   y: number,
   z: number,
-  surroundings: Texture | null = null,
+  sky: Texture | null = null,
 ): Group {
   const cup = new Group();
   cup.name = "winners-cup";
   cup.position.set(x, y, z);
   parent.add(cup);
 
-  const { gold, metal, stone } = cupMaterials(surroundings);
+  const { gold, metal, stone } = cupMaterials(sky);
   buildPlinth(cup, stone, metal, gold);
   turned(cup, FOOT, gold);
   for (const height of [0.222, 0.25]) ring(cup, 0.078, 0.006, height, metal);
@@ -175,13 +137,13 @@ function buildBowl(cup: Group, gold: Material, metal: Material): void {
       const angle = (i * Math.PI) / 10 + 0.14 * (height - 0.51);
       return [radius * Math.cos(angle), height, radius * Math.sin(angle)];
     });
-    tube(cup, rib, 0.0024, gold);
+    tube(cup, rib, 0.0027, metal);
   }
 }
 
 function turned(cup: Group, outline: Outline, material: Material): void {
-  const curve = new SplineCurve(outline.map(([radius, height]) => new Vector2(radius, height)));
-  mesh(cup, new LatheGeometry(curve.getPoints(3 * outline.length), 72), material);
+  const points = outline.map(([radius, height]) => new Vector2(radius, height));
+  mesh(cup, new LatheGeometry(points, 80), material);
 }
 
 function ring(cup: Group, radius: number, thickness: number, height: number, material: Material): void {
@@ -195,11 +157,24 @@ function tube(cup: Group, points: readonly Point[], radius: number, material: Ma
 
 // ---- Materials
 
-function cupMaterials(surroundings: Texture | null) {
-  const polished = { metalness: 1, envMap: surroundings, envMapIntensity: 1.5 };
+function cupMaterials(envMap: Texture | null) {
+  const polished = { metalness: 1, envMap, envMapRotation: new Euler(0, SKY_TURN, 0) };
   return {
-    gold: new MeshPhysicalMaterial({ ...polished, color: "#ffcf78", roughness: 0.16, side: DoubleSide }),
-    metal: new MeshStandardMaterial({ ...polished, color: "#ffd88f", roughness: 0.24 }),
+    gold: new MeshPhysicalMaterial({
+      ...polished,
+      color: "#ffcf78",
+      roughness: 0.18,
+      envMapIntensity: 1.8 * LIGHT.skyIntensity,
+      clearcoat: 0.2,
+      clearcoatRoughness: 0.12,
+      side: DoubleSide,
+    }),
+    metal: new MeshStandardMaterial({
+      ...polished,
+      color: "#ffd88f",
+      roughness: 0.23,
+      envMapIntensity: 1.7 * LIGHT.skyIntensity,
+    }),
     stone: new MeshPhysicalMaterial({
       map: veins(),
       roughness: 0.28,

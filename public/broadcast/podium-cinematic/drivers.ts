@@ -1,8 +1,14 @@
 // Dresses the three for the film: sculpted suits with patches, caps in the colours of their places, faces for close-ups.
 
-import { type Group, type Material, Mesh, MeshStandardMaterial, type Object3D, type Texture } from "three";
+import {
+  type Group,
+  type Material,
+  Mesh,
+  type MeshStandardMaterial,
+  type Object3D,
+  type Texture,
+} from "three";
 import { clamp, mix } from "../../js/scene/numbers";
-import { seeSky } from "../podium-3d/evening";
 import { canvasMap } from "../podium-3d/materials";
 import { FITTED_CAP, FITTED_HAIR, FRONT_NAME, SKIN } from "../podium-3d/part-names";
 import type { PersonFigure } from "../podium-3d/people";
@@ -35,10 +41,6 @@ export function restyleDrivers(
   for (const [i, figure] of drivers.entries()) {
     for (const { mesh } of figure.nameMarks) if (mesh.name === FRONT_NAME) mesh.visible = false;
     restyle(figure, podium.drivers[i]!, sources, { isSeated: false });
-    figure.root.traverse((part) => {
-      const { material } = part as Partial<Mesh>;
-      if (material instanceof MeshStandardMaterial) seeSky(material);
-    });
   }
 }
 
