@@ -94,18 +94,6 @@ export const PICTURES = {
   // The head fills a quarter of the picture's height.
   close: { ...wide, angle: 6.2, from: [-0.6, 1.83, 8.4], to: [0, 1.53, 0], build: winner },
   face: { width: 1000, height: 1000, angle: 2.4, from: [1.6, 1.75, 8], to: [0, 1.68, 0.05], build: winner },
-  faces: {
-    width: 1800,
-    height: 700,
-    angle: 2.6,
-    from: [0.6, 1.78, 8],
-    to: [0, 1.67, 0.05],
-    build: (people) =>
-      inRow(
-        0.3,
-        [SECOND, { ...WINNER, handOnChest: false }, THIRD].map((outfit) => driver(people, outfit)),
-      ),
-  },
   half: { ...wide, angle: 7.2, from: [1.3, 1.65, 10.9], to: [0.1, 1.35, 0], build: winner },
   whole: {
     ...wide,
