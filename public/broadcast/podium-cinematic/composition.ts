@@ -19,7 +19,7 @@ import { type CeremonyScenes, DEMO, SCENE_IDS, SceneSet } from "../podium-sequen
 import { aim } from "./aim";
 import { CrowdFraming } from "./crowd-framing";
 import { restyleDrivers, restyleRoomDrivers } from "./drivers";
-import { LOOKS } from "./look";
+import { LOOKS, mixCrowd } from "./look";
 import { CinematicPost, type Lens, QUALITY, type Quality } from "./post";
 import { type CroppedPose, rigAt } from "./shots";
 import { rebrandStage, seatTrophyPlaques } from "./stage-branding";
@@ -72,6 +72,7 @@ export class CinematicComposition {
     this.scenes = this.#set.scenes;
     this.#timed("brandingMs", () => {
       const { podium, room } = this.scenes;
+      mixCrowd(podium.crowd);
       const seriesName = event?.seriesName || SERIES_NAME;
       const year = event?.year ?? "";
       rebrandStage(podium, { brandLogo: logo, seriesLogo, seriesName, year });

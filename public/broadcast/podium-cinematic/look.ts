@@ -1,5 +1,7 @@
 // What the film's four scenes look like once the camera has them: light, bloom and colour of each.
 
+import { Color } from "three";
+import type { CrowdRecord } from "../podium-3d/crowd";
 import type { BlockId } from "./timeline";
 
 type Colour = readonly [red: number, green: number, blue: number];
@@ -66,3 +68,23 @@ export const LOOKS: Readonly<Record<BlockId, Readonly<Look>>> = Object.freeze({
     saturation: 1.08,
   }),
 });
+
+const BRIGHT_SHIRTS = ["#e4ddd0", "#c8434c", "#e3bb62", "#6f93bd", "#94ab8b"].map(
+  (color) => new Color(color),
+);
+
+/** From afar, thousands in the drivers' colours run together. About half of them change into something else, always the same ones. */
+export function mixCrowd({ tiers }: Pick<CrowdRecord, "tiers">): void {
+  const worn = new Color();
+  for (const [tier, { bodies }] of tiers.entries()) {
+    for (let i = 0; i < bodies.count; i++) {
+      const own = Math.abs((Math.sin((i + 1) * 12.9898 + tier * 78.233) * 43758.5453) % 1);
+      if (own >= 0.52) continue;
+      bodies.getColorAt(i, worn);
+      if (worn.r + worn.g + worn.b < 1.4 || own < 0.3) {
+        bodies.setColorAt(i, BRIGHT_SHIRTS[Math.floor(own * 97) % BRIGHT_SHIRTS.length]!);
+      }
+    }
+    bodies.instanceColor!.needsUpdate = true;
+  }
+}
