@@ -17,7 +17,6 @@ import {
 } from "three";
 import { mix, smoothstep } from "../../js/scene/numbers";
 import { box, canvasMap, crossHatch, matte, mesh, type Point } from "../podium-3d/materials";
-import { bottleGlass } from "./glass";
 import { foilRelief } from "./surface-detail";
 
 const SHOULDER = 40;
@@ -47,13 +46,20 @@ export function createBottle(noise: Texture): {
   reflectiveMaterials: MeshStandardMaterial[];
 } {
   const bottle = new Group();
+  bottle.position.set(0, 0.274, 0.06);
   bottle.rotation.y = -1.35;
-  const glass = bottleGlass(new Vector3(1, 0, 0).applyQuaternion(bottle.quaternion));
+  const glass = new MeshPhysicalMaterial({
+    color: "#0e2f19",
+    roughness: 0.095,
+    ior: 1.52,
+    clearcoat: 0.8,
+    clearcoatRoughness: 0.07,
+    envMapIntensity: 1.2,
+  });
   const outline = new LatheGeometry(
     PROFILE.map(([x, radius]) => new Vector2(radius, x)),
     112,
   );
-  spreadEvenly(outline);
   const body = mesh(bottle, outline.rotateZ(-Math.PI / 2), glass);
   body.name = "green-glass-bottle";
   body.castShadow = true;
@@ -107,12 +113,6 @@ export function limb(
   return made;
 }
 
-/** The library gives each ring of the outline the same share of a texture, however far apart they are. */
-function spreadEvenly(outline: LatheGeometry): void {
-  const { position, uv } = outline.attributes;
-  for (let i = 0; i < position!.count; i++) uv!.setXY(i, 4 * uv!.getX(i), position!.getY(i) / 0.385);
-}
-
 /** Paper around the bottle: its top edge lies at `x0`, its left edge at `angle0`, counted from the top towards the viewer. */
 export function wrapGeometry(
   x0: number,
@@ -157,7 +157,7 @@ function labelMap(): Texture {
     pen.textAlign = "center";
     for (const [text, y, font] of [
       ["CHAMPAGNE", 140, "64px PodiumRegular"],
-      ["TARVEL", 280, "112px PodiumEvent"],
+      ["TARVEL", 295, "112px PodiumEvent"],
       ["Cuvée du vainqueur", 405, "84px PodiumScript"],
       ["BRUT", 555, "72px PodiumSemi"],
       ["750 ml · 12 % vol", 632, "40px PodiumRegular"],

@@ -8,22 +8,15 @@ import {
   PlaneGeometry,
   Vector3,
 } from "three";
-import { changeShader } from "../../js/scene/shaders";
 import { canvasMap, mesh } from "../podium-3d/materials";
 import { INK, type Writing } from "./handwriting";
 
 /** Just above the glass. */
 const RADIUS = 0.249;
-const LINE = { colour: "#f0cf88", width: 8 };
-/** How thick it lies on the glass, in metres. */
-const BEAD = 0.003;
-/** Rows of the picture for each pixel of the ink: along the bottle they lie far apart. */
-const FINE = 2;
+const LINE = { colour: "#f0cf88", width: 6.5 };
 
 export class Ink {
-  readonly texture: CanvasTexture<HTMLCanvasElement> = canvasMap(INK.width, INK.height * FINE, (pen) =>
-    pen.scale(1, FINE),
-  );
+  readonly texture: CanvasTexture<HTMLCanvasElement> = canvasMap(INK.width, INK.height, () => {});
   readonly material = new MeshStandardMaterial({
     map: this.texture,
     transparent: true,
@@ -35,7 +28,6 @@ export class Ink {
   #drawn = -1;
 
   constructor(bottle: Group) {
-    raise(this.material);
     const sheet = new PlaneGeometry(1, 1, 100, 36);
     const { position, uv } = sheet.attributes;
     for (let i = 0; i < position!.count; i++) {
@@ -71,30 +63,9 @@ export class Ink {
     pen.strokeStyle = LINE.colour;
     pen.lineCap = pen.lineJoin = "round";
     pen.lineWidth = LINE.width;
-    // The point is round on the glass, so it isn't on this canvas.
-    const flat = Math.sqrt(INK.stretch);
-    pen.save();
-    pen.scale(flat, 1 / flat);
     pen.stroke();
-    pen.restore();
     this.texture.needsUpdate = true;
   }
-}
-
-/** The line is a bead of metal, and no flat print. */
-function raise(ink: MeshStandardMaterial): void {
-  changeShader(ink, "raised ink", {
-    fragment: {
-      normal_fragment_maps: `
-vec2 right = dFdx(vMapUv), down = dFdy(vMapUv);
-float here = textureLod(map, vMapUv, 1.5).a;
-vec2 slope = ${BEAD} * vec2(textureLod(map, vMapUv + right, 1.5).a - here, textureLod(map, vMapUv + down, 1.5).a - here);
-vec3 acrossGlass = dFdx(-vViewPosition), downGlass = dFdy(-vViewPosition);
-vec3 one = cross(downGlass, normal), other = cross(normal, acrossGlass);
-float area = dot(acrossGlass, one);
-normal = normalize(abs(area) * normal - sign(area) * (slope.x * one + slope.y * other));`,
-    },
-  });
 }
 
 /** In the bottle's own coordinates. */

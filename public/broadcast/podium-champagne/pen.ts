@@ -4,14 +4,14 @@ import { ConeGeometry, Group, MeshPhysicalMaterial, MeshStandardMaterial, type T
 import { canvasMap, matte, mesh } from "../podium-3d/materials";
 import { limb } from "./bottle";
 
-export function createPen(): { pen: Group; lacquer: MeshStandardMaterial } {
+export function createPen(): Group {
   const pen = new Group();
   const lacquer = new MeshPhysicalMaterial({ map: printMap(), roughness: 0.31, clearcoat: 0.5 });
   limb(pen, [0, 0.041, 0], [0, 0.5, 0], 0.028, 0.028, lacquer).rotateY(Math.PI);
   const metal = new MeshStandardMaterial({ color: "#a8813a", metalness: 0.65, roughness: 0.34 });
   limb(pen, [0, 0.01, 0], [0, 0.055, 0], 0.006, 0.019, metal);
   mesh(pen, new ConeGeometry(0.005, 0.02, 16), matte("#f0cf88"), 0, 0.01).rotation.x = Math.PI;
-  return { pen, lacquer };
+  return pen;
 }
 
 function printMap(): Texture {
