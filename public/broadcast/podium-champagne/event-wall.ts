@@ -9,15 +9,13 @@ import {
   type Scene,
   type Texture,
 } from "three";
-import { createCanvas } from "../../js/scene/paint";
 import { signatureDate } from "../../podium/presentation";
 import { box, canvasMap, matte, mesh, seeded } from "../podium-3d/materials";
 import type { CeremonySignature } from "../podium-sequence/ceremony";
 
 const WALL = { width: 12, height: 5, left: -6, top: 3.65, middle: 1.15 };
-const PRINT = { width: 1024, height: 427 };
-/** Quiet letters: in both pictures of the film only scraps of them show, and those must not draw the eye. */
-const COLOURS = { ground: [46, 51, 70], text: "#394057", track: "#3b425a" } as const;
+const PRINT = { width: 4096, height: 1708 };
+const COLOURS = { ground: [46, 51, 70], text: "#a3a9bd", track: "#d4d3d8" } as const;
 
 /** Metres in the scene. */
 interface PrintBox {
@@ -75,8 +73,7 @@ export function paintEventWall(panel: PrintedPanel, { round, track, date }: Cere
   const pen = texture.image.getContext("2d")!;
   const printDate = signatureDate(date);
   Object.assign(panel.userData, { printDate, printLayout: LAYOUT });
-  pen.fillStyle = pen.createPattern(grainyGround(), "repeat")!;
-  pen.fillRect(0, 0, PRINT.width, PRINT.height);
+  paintGround(pen);
   print(pen, `ROUND ${round}`, "700 100px PodiumSemi", COLOURS.text, ROUND);
   print(pen, track, "200px PodiumEvent", COLOURS.track, TRACK, 3);
   print(pen, printDate, "700 100px PodiumSemi", COLOURS.text, DATE);
@@ -84,18 +81,15 @@ export function paintEventWall(panel: PrintedPanel, { round, track, date }: Cere
 }
 
 /** Without its grain, so dark a wall would show steps in its shading. */
-function grainyGround(): HTMLCanvasElement {
-  const ground = createCanvas(1024, 1024);
-  const pen = ground.getContext("2d")!;
-  const pixels = pen.createImageData(ground.width, ground.height);
+function paintGround(pen: CanvasRenderingContext2D): void {
+  const pixels = pen.createImageData(PRINT.width, PRINT.height);
   const draw = seeded(717);
   for (let at = 0; at < pixels.data.length; at += 4) {
     const step = 2 * (draw() - 0.5);
-    for (const [i, level] of COLOURS.ground.entries()) pixels.data[at + i] = level + step;
+    for (let i = 0; i < 3; i++) pixels.data[at + i] = COLOURS.ground[i]! + step;
     pixels.data[at + 3] = 255;
   }
   pen.putImageData(pixels, 0, 0);
-  return ground;
 }
 
 /** Fills the box from edge to edge, however long the text is. */
