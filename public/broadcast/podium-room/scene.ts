@@ -25,14 +25,12 @@ import { roomMaterials } from "./surfaces";
 
 export { roomMaterials };
 
-/** How each of them sits: nobody mirrors his neighbour. The second looks over to the winner. */
+/** How each of them sits: nobody mirrors his neighbour. */
 export const POSES = [
-  { scale: 1.035, turn: 0.1, lean: 0.1, look: 0.035, nod: 0.025, armsCrossed: false },
-  { scale: 1, turn: 0.06, lean: -0.02, look: 0.62, nod: 0.05, armsCrossed: true },
-  { scale: 1.02, turn: -0.16, lean: 0.04, look: 0.2, nod: -0.02, armsCrossed: false },
+  { scale: 1.035, turn: 0.1, lean: 0.1, look: 0.035 },
+  { scale: 1, turn: -0.045, lean: 0.025, look: -0.02 },
+  { scale: 1.02, turn: -0.16, lean: -0.06, look: 0.13 },
 ] as const;
-
-const SCREEN_LIGHT = 4.4;
 
 type Outfit = Partial<PodiumDriver> & { hair?: string };
 const OUTFITS: readonly Outfit[] = [
@@ -44,12 +42,11 @@ const OUTFITS: readonly Outfit[] = [
 export class RedRoomScene implements CeremonyScene {
   readonly scene = new Scene();
   readonly camera = new PerspectiveCamera(56, 16 / 9, 0.025, 30);
-  readonly key = new SpotLight("#fff2e3", 17, 12, 1.1, 0.9, 2);
+  readonly key = new SpotLight("#fff2e3", 28, 12, 1.1, 0.9, 2);
   readonly env: WebGLRenderTarget;
   readonly screen: CelebrationScreen;
   /** The winner first. */
   readonly people: SeatedFigure[];
-  #screenLight!: RectAreaLight;
 
   /** `names` in finishing order. */
   constructor(
@@ -76,8 +73,8 @@ export class RedRoomScene implements CeremonyScene {
       ? [...drivers].sort((one, other) => one.rank - other.rank)
       : OUTFITS;
     this.people = byPlace.slice(0, SEATS.length).map((driver, i) => {
-      const { scale, turn, armsCrossed } = POSES[i]!;
-      const figure = seatedDriver(seated, { ...driver, name: names[i], armsCrossed }, weave);
+      const { scale, turn } = POSES[i]!;
+      const figure = seatedDriver(seated, { ...driver, name: names[i] }, weave);
       figure.root.position.set(SEATS[i]!, 0.01, 0.59);
       figure.root.scale.setScalar(scale);
       figure.root.rotation.y = Math.PI + turn;
@@ -95,15 +92,13 @@ export class RedRoomScene implements CeremonyScene {
 
   setTime(time: number): void {
     this.screen.draw(time);
-    // The picture comes up out of the dark, and the faces with it.
-    this.#screenLight.intensity = SCREEN_LIGHT * (0.5 + 0.5 * smoothstep(0, 1.2, time));
     this.camera.position.set(-0.9 + 0.15 * smoothstep(3.5, DURATION, time), 1.3, 1.9);
     this.camera.lookAt(0.3, 1.25, -1.55);
     for (const [i, { upper, head }] of this.people.entries()) {
-      const { lean, look, nod } = POSES[i]!;
+      const { lean, look } = POSES[i]!;
       upper.rotation.x = lean + 0.007 * Math.sin(0.85 * time + i);
       head.rotation.y = look + 0.026 * Math.sin(0.5 * time + 1.9 * i);
-      head.rotation.x = -nod + 0.009 * Math.sin(0.7 * time + i);
+      head.rotation.x = -0.025 + 0.009 * Math.sin(0.7 * time + i);
     }
   }
 
@@ -124,18 +119,17 @@ export class RedRoomScene implements CeremonyScene {
     key.target.position.set(0, 0.7, 0.3);
     key.castShadow = true;
     key.shadow.mapSize.set(2048, 2048);
-    key.shadow.bias = -0.0004;
-    key.shadow.normalBias = 0.008;
+    key.shadow.bias = -0.00012;
+    key.shadow.normalBias = 0.001;
     scene.add(new HemisphereLight("#ffd9d0", "#4c0c15", 0.38), key, key.target);
     const panel = (color: string, intensity: number, size: [number, number], from: Point, to: Point) => {
       const light = new RectAreaLight(color, intensity, ...size);
       light.position.set(...from);
       light.lookAt(...to);
       scene.add(light);
-      return light;
     };
     const { x, y, width, height } = TELEVISION;
-    this.#screenLight = panel("#ffc4b4", SCREEN_LIGHT, [width, height], [x, y, -2.2], [0, 1.2, 1]);
+    panel("#c9364f", 1.8, [width, height], [x, y, -2.2], [0, 1.2, 1]);
     panel("#54342c", 3.2, [3, 1.4], [0.5, 3, 0.6], [0, 0.6, 0.4]);
     panel("#50261f", 2.8, [2.1, 1.5], [2.2, 2.5, 1], [0, 1.1, 0.5]);
   }

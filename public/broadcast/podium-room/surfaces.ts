@@ -13,9 +13,8 @@ import { canvasMap, seeded } from "../podium-3d/materials";
 export function roomMaterials() {
   const noise = noiseTexture();
   const upholstery = new MeshPhysicalMaterial({
-    // The map halves it: leather, not a balloon.
     color: "#a50e29",
-    roughness: 1.15,
+    roughness: 0.59,
     roughnessMap: noise,
     bumpMap: noise,
     bumpScale: 0.0008,

@@ -150,9 +150,7 @@ function onSofa(people: People): THREE.Object3D {
   buildSofa(room, roomMaterials().upholstery);
   const drivers = [WINNER, SECOND, THIRD];
   const weave = weaveMap(512, 3, 139, 12);
-  const figures = drivers.map((outfit, i) =>
-    seatedDriver(people.seated, { ...outfit, armsCrossed: POSES[i]!.armsCrossed }, weave),
-  );
+  const figures = drivers.map((outfit) => seatedDriver(people.seated, outfit, weave));
   restyleRoomDrivers({ people: figures }, drivers, people.sources);
   figures.forEach(({ root: figure }, i) => {
     const { scale, turn, look } = POSES[i]!;
