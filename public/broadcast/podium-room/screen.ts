@@ -1,7 +1,6 @@
 // What the television in the red room shows: a word out of champagne, then the names of the three.
 
 import type { CanvasTexture } from "three";
-import { surnameForms } from "../../js/common/text-fit";
 import { firstNameOf, surnameOf } from "../../js/driver-format-core";
 import { smoothstep } from "../../js/scene/numbers";
 import { createCanvas, type Pen, textureOf } from "../../js/scene/paint";
@@ -16,7 +15,6 @@ const [FIRST_NAME, SURNAME] = [`300 61px ${FACE}`, `400 61px ${FACE}`];
 
 /** The camera sees no more of a row, and closes in on it. */
 const WIDEST_NAME = 1050;
-const NARROWEST = 0.8;
 
 export class CelebrationScreen {
   readonly canvas = createCanvas(WIDTH, HEIGHT);
@@ -104,18 +102,10 @@ function drawNames(pen: Pen, rows: readonly Row[], time: number): void {
   }
 }
 
-/** In full, if letters needn't be squeezed too much for it. */
 function rowOf(pen: Pen, name: string): Row {
   const surname = surnameOf(name).toUpperCase();
   const given = firstNameOf(name).toUpperCase();
-  if (given === surname) return measured(pen, " ", surname);
-  const rows = [surname, ...surnameForms(surname)].map((form, i) =>
-    measured(pen, i === 0 ? `${given} ` : `${given[0] ?? ""}. `, form),
-  );
-  return rows.find(({ squeeze }) => squeeze >= NARROWEST) ?? rows.at(-1)!;
-}
-
-function measured(pen: Pen, first: string, surname: string): Row {
+  const first = given === surname ? " " : `${given} `;
   const widthOf = (text: string, font: string) => {
     pen.font = font;
     return pen.measureText(text).width;
