@@ -1,6 +1,5 @@
 // The cards over the film: the three drivers, and whose anthem plays. Drawn for any moment of their own time.
 
-import { surnameForms } from "../js/common/text-fit";
 import { firstNameOf, readableDriverColor, surnameOf } from "../js/driver-format-core";
 import { motionBackgroundMarkup } from "../js/motion-background";
 import { writtenFirstName } from "../podium/presentation";
@@ -66,7 +65,6 @@ const CLASSES: Readonly<Record<number, string>> = { 1: "first", 2: "second", 3: 
 const SUFFIXES: Readonly<Record<number, string>> = { 1: "ST", 2: "ND", 3: "RD" };
 const NO_COUNTRY = "GLOBAL";
 const PANEL = "#1c1b24";
-const NARROWEST = 0.72;
 
 export function createPodiumTag(
   stage: HTMLElement,
@@ -120,7 +118,6 @@ export function createPodiumTag(
   stage.replaceChildren(...elements);
   let cards: Card[] = [];
   const measure = () => {
-    for (const surname of stage.querySelectorAll<HTMLElement>(".surname")) condense(surname);
     cards = elements.map(recordOf);
     for (const loop of cards.flatMap(({ loops }) => loops)) loop.pause();
   };
@@ -188,28 +185,6 @@ function part(name: string, ...content: (string | HTMLElement)[]): HTMLElement {
   const element = Object.assign(document.createElement("div"), { className: name });
   element.append(...content);
   return element;
-}
-
-/** A double surname that can't be read any narrower loses its second part, and only longer ones are cut. */
-function condense(surname: HTMLElement): void {
-  const { clientWidth } = surname;
-  for (const form of surnameForms(surname.textContent ?? "")) {
-    surname.textContent = form;
-    if (widthOf(surname) * NARROWEST <= clientWidth) break;
-  }
-  const width = widthOf(surname);
-  if (width <= clientWidth) return;
-  const share = Math.max(NARROWEST, clientWidth / (width + 1));
-  surname.style.width = `${clientWidth / share}px`;
-  surname.style.transform = `scaleX(${share})`;
-}
-
-/** To a fraction of a pixel: a name that is half a pixel too wide would lose its last letter. */
-function widthOf(element: HTMLElement): number {
-  element.style.width = "max-content";
-  const { width } = getComputedStyle(element);
-  element.style.width = "";
-  return Number.parseFloat(width);
 }
 
 function nameParts(name: string): { first: string; surname: string } {
