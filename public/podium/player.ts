@@ -12,7 +12,7 @@ import { breathe } from "../js/scene/slices";
 import { Film } from "./film";
 import { flagsFor } from "./flags";
 import type { FilmPlan, PictureSize, PlayerMessage, StateMessage } from "./messages";
-import { trackSignature, uppercase, writtenFirstName } from "./presentation";
+import { trackSignature, uppercase } from "./presentation";
 import { loadFaces, typefacesOf } from "./typefaces";
 
 const CATALOG = "/podium/anthems/catalog.json";
@@ -166,7 +166,7 @@ function eventOf(
     flagDrivers,
     signature: {
       ...winner,
-      name: writtenFirstName(given[0]!.name.trim().split(/\s+/)[0]!),
+      name: given[0]!.name.trim().split(/\s+/)[0]!,
       track: trackSignature(track),
       date,
       round: round ?? "-",

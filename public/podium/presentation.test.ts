@@ -21,6 +21,6 @@ test.each([
   ["AJ", "AJ"],
   ["TJ", "TJ"],
   ["BO", "Bo"],
-])("%s signs as %s", (name, signed) => {
+])("%s stands on the cards as %s", (name, signed) => {
   expect(writtenFirstName(name)).toBe(signed);
 });

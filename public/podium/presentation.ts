@@ -16,7 +16,7 @@ export function trackSignature(value: unknown): string {
 /** "AJ" and "TJ" go by two initials, "Al" and "Bo" by a name. */
 const INITIALS = /^([B-DF-HJ-NP-TV-XZ]{2}|[A-Z]J)$/i;
 
-/** As it stands on the cards, and as the winner signs. */
+/** As it stands on the cards. */
 export function writtenFirstName(name: string): string {
   return name.replace(/\p{L}+/gu, (word) => (INITIALS.test(word) ? word.toUpperCase() : capitalized(word)));
 }
