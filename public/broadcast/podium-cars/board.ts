@@ -33,7 +33,6 @@ export function raiseBoard(
   const onTop = { transparent: true, depthTest: false, depthWrite: false };
   const backing = box(board, 0.045, height, width, Object.assign(dark.clone(), onTop), 0, height / 2);
   backing.renderOrder = DRAWN.backing;
-  backing.castShadow = true;
   const print = new MeshStandardMaterial({ ...onTop, map: boardMap(position, logo), roughness: 0.75 });
   const face = mesh(board, new PlaneGeometry(width, height), print, 0.026, height / 2);
   face.rotation.y = Math.PI / 2;

@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import { CALIBRATION } from "./calibration";
 import {
   carGroundPlacement,
-  frontWheel,
   groundCameraElevation,
   groundStation,
   measureCarGround,
@@ -38,16 +37,6 @@ test.each([
   ["is cut off", carPicture({ bodyFrom: 97 })],
 ])("a car that %s has no wheels on the ground", (_, picture) => {
   expect(measureCarGround(picture)).toBeUndefined();
-});
-
-test("a wing as low as the tyres is no wheel", () => {
-  const picture = carPicture({ rear: [20, 60], front: [80, 90] });
-  for (let row = 0; row <= 79; row++) picture.data[(row * 100 + 60) * 4 + 3] = 255;
-  const ground = measureCarGround(picture)!;
-  expect(ground.front).toEqual([80, 90]);
-  expect(frontWheel(picture, ground)).toEqual([60, 79]);
-  const alone = carPicture();
-  expect(frontWheel(alone, measureCarGround(alone)!)).toEqual([80, 90]);
 });
 
 test("a car along the x axis, seen by the pictures' own camera, stands along the x axis", () => {

@@ -40,8 +40,6 @@ const FEWEST_COLUMNS = 8;
 const ELEVATION_TOLERANCE = (1.5 * Math.PI) / 180;
 const REFERENCE_WIDTH = 508;
 const HALF_TRACK = 0.82;
-/** Pixels between a line under the car and whatever it counts as touching. */
-const TOUCHES = 3;
 
 /** Four bytes each, the last one opacity. */
 interface Pixels {
@@ -106,30 +104,12 @@ function underside(points: readonly Pixel[]): Pixel[] {
 }
 
 export function readCarGround(image: HTMLCanvasElement): CarGround {
-  const picture = pixelsOf(image);
-  const ground = measureCarGround(picture);
+  const ground = measureCarGround(pixelsOf(image));
   if (!ground) {
     const { width, height } = image;
     throw new Error(`A car's picture of ${width} × ${height} pixels shows no wheels on the ground.`);
   }
-  return { ...ground, front: frontWheel(picture, ground) };
-}
-
-/** A wing that hangs as low as the tyres draws the line on beyond the wheel, which is what the line touches first. */
-export function frontWheel(
-  { data, width, height }: Pixels,
-  { rear, front, slope }: Pick<CarGround, "rear" | "front" | "slope">,
-): Pixel {
-  let wheel = front;
-  let least = TOUCHES;
-  for (let column = Math.ceil((rear[0] + front[0]) / 2); column <= front[0]; column++) {
-    let row = height - 1;
-    while (row > 0 && data[(row * width + column) * 4 + 3]! < OPAQUE) row--;
-    const above = rear[1] + slope * (column - rear[0]) - row;
-    if (above < least) [wheel, least] = [[column, row], above];
-    else if (above > 2 * TOUCHES && least < TOUCHES) break;
-  }
-  return wheel;
+  return ground;
 }
 
 export function pixelsOf(image: HTMLCanvasElement): ImageData {

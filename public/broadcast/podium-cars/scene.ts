@@ -1,7 +1,6 @@
 // The three cars before their boards, seen as their pictures were taken. The winner's still rolls.
 
 import {
-  BoxGeometry,
   CircleGeometry,
   DirectionalLight,
   EquirectangularReflectionMapping,
@@ -23,7 +22,6 @@ import {
   Vector3,
   type WebGLRenderer,
 } from "three";
-import type { Pen } from "../../js/scene/paint";
 import { releaseScene } from "../../js/scene/release";
 import { SKY_TURN } from "../podium-3d/evening";
 import { canvasMap, mesh, skyLight } from "../podium-3d/materials";
@@ -43,7 +41,6 @@ import {
 } from "./grounding";
 import { buildSet, carMaterials } from "./set";
 import { type Arrival, arrivalAt, STATIONS, type Station } from "./timeline";
-import { rollingWheels, turnWheels, type Wheels } from "./wheels";
 
 export { CALIBRATION };
 
@@ -64,8 +61,6 @@ const DISTANCE = 45;
 const BOARD_AWAY = 3.22;
 /** Between the tip of the nose and the middle of the board: half the board, and the lip under the nose. */
 const TOUCHING = 0.1;
-/** Seconds in which the camera takes in the wheels' turning. */
-const SHUTTER = 1 / 50;
 /** Above the ground by a hair, so that shadows don't flicker through it. */
 const CONTACT_HEIGHT = 0.029;
 /** Cars are drawn over the whole set, and the winner's over the others. */
@@ -85,11 +80,9 @@ export class CarsArrivalScene implements CeremonyScene {
   readonly contactShadows: Mesh[][] = [];
   /** The winner's first. */
   readonly boards: Group[] = [];
-  /** The winner's. */
-  #wheels!: Wheels;
+  readonly sun = new DirectionalLight("#ffd6a4", 3.3);
   readonly #sky;
   readonly #environment;
-  readonly #sun = new DirectionalLight("#ffd6a4", 3.3);
 
   constructor(renderer: WebGLRenderer, { sky, cars, logo, brandLogo }: CarsOptions) {
     const { bearing, elevation } = CALIBRATION;
@@ -144,7 +137,6 @@ export class CarsArrivalScene implements CeremonyScene {
     if (position.x !== arrival.x) {
       position.x = arrival.x;
       this.updateGroundContacts(0);
-      turnWheels(this.#wheels, arrival.x, arrival.x - arrivalAt(seconds - SHUTTER).x);
     }
     this.boards[0]!.rotation.z = arrival.boardAngle;
     return arrival;
@@ -200,7 +192,7 @@ export class CarsArrivalScene implements CeremonyScene {
 
   dispose(): void {
     releaseScene(this.scene);
-    this.#sun.shadow.dispose();
+    this.sun.shadow.dispose();
     this.#environment.dispose();
     this.#sky.dispose();
   }
@@ -216,24 +208,16 @@ export class CarsArrivalScene implements CeremonyScene {
     const under = new MeshBasicMaterial({ ...shade, map: shadowMap(), opacity: 0.65 });
     const soft = mesh(root, new PlaneGeometry(wheelbase * 1.75, 2.75), under, 0, 0.025);
     soft.rotation.set(-Math.PI / 2, 0, -heading);
-    const dark = new MeshBasicMaterial({ ...shade, map: spotMap(), opacity: 0.8 });
+    const dark = new MeshBasicMaterial({ ...shade, color: "#101216", opacity: 0.32 });
     this.contactShadows.push(
       contacts.map(([across, along]) => {
-        const disc = mesh(root, new CircleGeometry(0.36, 24), dark, across, CONTACT_HEIGHT, along);
+        const disc = mesh(root, new CircleGeometry(0.22, 24), dark, across, CONTACT_HEIGHT, along);
         disc.rotation.x = -Math.PI / 2;
         disc.scale.y = 0.65;
         return disc;
       }),
     );
-    // A flat picture throws no shadow. A body that nobody sees does it for the car.
-    const unseen = new MeshBasicMaterial({ colorWrite: false, depthWrite: false });
-    const body = mesh(root, new BoxGeometry(wheelbase * 1.6, 0.75, 1.7), unseen, 0, 0.55);
-    body.rotation.y = heading;
-    body.castShadow = true;
-
     const picture = keepColours(new SpriteMaterial({ map, depthTest: false, depthWrite: false }));
-    if (position === 1)
-      this.#wheels = rollingWheels(picture, this.carGrounds[0]!, placement, this.calibration);
     const car = new Sprite(picture);
     car.center.set(...placement.center);
     car.scale.set(image.width / placement.scale, image.height / placement.scale, 1);
@@ -252,20 +236,14 @@ export class CarsArrivalScene implements CeremonyScene {
 
   /** From the upper left and a little from behind, as the cars were photographed. */
   #addLights(): void {
-    const sun = this.#sun;
+    const { sun } = this;
     sun.position.set(-20, 17, 6);
     sun.castShadow = true;
-    sun.shadow.mapSize.set(2048, 2048);
-    // Any nearer, and the lamps over the wall would leave crosses on the ground.
-    Object.assign(sun.shadow.camera, { left: -18, right: 18, top: 18, bottom: -18, near: 8, far: 70 });
-    Object.assign(sun.shadow, { bias: -0.0003, radius: 3 });
+    sun.shadow.mapSize.set(1024, 1024);
+    Object.assign(sun.shadow.camera, { left: -18, right: 18, top: 18, bottom: -18, near: 1, far: 70 });
+    sun.shadow.bias = -0.0003;
     this.scene.add(sun, sun.target, new HemisphereLight("#cfe0ef", "#6a5a4a", 1.1));
   }
-}
-
-/** Under one tyre. */
-function spotMap(): Texture {
-  return canvasMap(64, 64, (pen) => shade(pen, { x: 32, y: 32, inner: 2 }, [1, 0.5]));
 }
 
 /** Under the whole car. */
@@ -273,20 +251,11 @@ function shadowMap(): Texture {
   return canvasMap(256, 128, (pen, width, height) => {
     pen.translate(0, height / 4);
     pen.scale(1, 0.5);
-    shade(pen, { x: width / 2, y: height / 2, inner: 7 }, [0.65, 0.4]);
+    const soft = pen.createRadialGradient(width / 2, height / 2, 7, width / 2, height / 2, 0.49 * width);
+    soft.addColorStop(0, "rgba(0, 0, 0, 0.65)");
+    soft.addColorStop(0.55, "rgba(0, 0, 0, 0.4)");
+    soft.addColorStop(1, "rgba(0, 0, 0, 0)");
+    pen.fillStyle = soft;
+    pen.fillRect(0, -height, width, 3 * height);
   });
-}
-
-/** How dark it is in the middle, and halfway to the edge. */
-function shade(
-  pen: Pen,
-  { x, y, inner }: { x: number; y: number; inner: number },
-  [middle, halfway]: readonly [number, number],
-): void {
-  const soft = pen.createRadialGradient(x, y, inner, x, y, 0.98 * x);
-  soft.addColorStop(0, `rgba(0, 0, 0, ${middle})`);
-  soft.addColorStop(0.55, `rgba(0, 0, 0, ${halfway})`);
-  soft.addColorStop(1, "rgba(0, 0, 0, 0)");
-  pen.fillStyle = soft;
-  pen.fillRect(0, -2 * y, 2 * x, 6 * y);
 }
