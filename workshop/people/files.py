@@ -176,9 +176,7 @@ def main():
         **figures.measures("stand"), suit=figures.suit("stand"), suitHandOnChest=figures.suit("chest"), head=head,
         hands=figures.hands("stand"), handsOnChest=figures.hands("chest"), officialBody=official(),
         shoes=figures.boots("stand"), **crowd())
-    arms_crossed = dict(joints=figures.measures("crossed")["joints"], suit=figures.suit("crossed"), hands=figures.hands("crossed"))
-    seated = dict(**figures.measures("sit"), head=head, suit=figures.suit("sit"), hands=figures.hands("sit"),
-                  armsCrossed=arms_crossed)
+    seated = dict(**figures.measures("sit"), head=head, suit=figures.suit("sit"), hands=figures.hands("sit"))
     write(STANDING_ASSETS / "people.bin", dict(standing=standing, seated=seated))
     mesh = HeadMesh(figures.skin)
     write_coarse("head", mesh.quads, mesh.uvs, mesh.refined)

@@ -56,7 +56,7 @@ test("the file holds everybody, standing and seated, with one and the same head"
 });
 
 test("every suit knows where its cloth lies on the unposed body", () => {
-  for (const suit of [standing.suit, standing.suitHandOnChest, seated.suit, seated.armsCrossed.suit]) {
+  for (const suit of [standing.suit, standing.suitHandOnChest, seated.suit]) {
     const tailoring = points(suit, "tailoring");
     expect(tailoring).toHaveLength(points(suit).length);
     const height = range(tailoring.map(([, y]) => y));
@@ -72,7 +72,6 @@ test.each<[string, BufferGeometry]>([
   ["suit", standing.suit],
   ["suit with the hand on the chest", standing.suitHandOnChest],
   ["seated suit", seated.suit],
-  ["suit with crossed arms", seated.armsCrossed.suit],
 ])("the %s keeps a normal everywhere", (_, shape) => {
   const places = points(shape);
   const normals = places.map((): Triple => [0, 0, 0]);

@@ -39,9 +39,7 @@ beforeAll(async () => {
   restyleDrivers({ people: standing, drivers: DRIVERS }, sources);
 
   const sitting = { ...people.seated, ...shared };
-  seated = DRIVERS.map((driver) =>
-    seatedDriver(sitting, { ...driver, armsCrossed: driver.rank === 2 }, new Texture()),
-  );
+  seated = DRIVERS.map((driver) => seatedDriver(sitting, driver, new Texture()));
   restyleRoomDrivers({ people: seated }, DRIVERS, sources);
 }, 120_000);
 

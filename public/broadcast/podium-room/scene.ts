@@ -16,7 +16,7 @@ import { smoothstep } from "../../js/scene/numbers";
 import { releaseScene } from "../../js/scene/release";
 import { type Point, weaveMap } from "../podium-3d/materials";
 import { type SeatedFigure, seatedDriver } from "../podium-3d/seated-driver";
-import type { SeatedAssets } from "../podium-sequence/assets";
+import type { PersonAssets } from "../podium-sequence/assets";
 import type { CeremonyScene, PodiumDriver } from "../podium-sequence/ceremony";
 import { buildNiches, buildShell, fittings, hangTelevision, setTable, TELEVISION } from "./furniture";
 import { CelebrationScreen, DURATION } from "./screen";
@@ -51,7 +51,7 @@ export class RedRoomScene implements CeremonyScene {
   /** `names` in finishing order. */
   constructor(
     renderer: WebGLRenderer,
-    seated: SeatedAssets,
+    seated: PersonAssets,
     names: readonly string[],
     drivers?: readonly PodiumDriver[],
   ) {

@@ -45,12 +45,7 @@ type Person<Part extends string> = Measures & Record<Part, BufferGeometry>;
 /** What lies in `people.bin`. */
 export interface PeopleFile {
   standing: Person<StandingPart>;
-  seated: Person<SeatedPart> & ArmsCrossed;
-}
-
-/** The same seat, with the arms folded on the chest. */
-interface ArmsCrossed {
-  armsCrossed: Pick<Person<SeatedPart>, "joints" | "suit" | "hands">;
+  seated: Person<SeatedPart>;
 }
 
 export type PersonAssets<Part extends string = SeatedPart> = Person<Part> & {
@@ -60,11 +55,10 @@ export type PersonAssets<Part extends string = SeatedPart> = Person<Part> & {
 export type StandingAssets = PersonAssets<StandingPart> & {
   coarse?: CoarseTriangles;
 };
-export type SeatedAssets = PersonAssets & ArmsCrossed;
 
 export interface SequenceAssets {
   standing: StandingAssets;
-  seated: SeatedAssets;
+  seated: PersonAssets;
   sky: DataTexture;
   handAsset: GLTF;
   logo: Logo;

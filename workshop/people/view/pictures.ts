@@ -19,7 +19,7 @@ import { buildSofa, SEATS } from "../../../public/broadcast/podium-room/sofa";
 import { roomMaterials } from "../../../public/broadcast/podium-room/surfaces";
 import type {
   PeopleFile,
-  SeatedAssets,
+  PersonAssets,
   StandingAssets,
 } from "../../../public/broadcast/podium-sequence/assets";
 import type { PodiumDriver } from "../../../public/broadcast/podium-sequence/ceremony";
@@ -37,7 +37,7 @@ interface Shot {
 }
 interface People {
   standing: StandingAssets;
-  seated: SeatedAssets;
+  seated: PersonAssets;
   sources: RestyleSources;
 }
 
