@@ -219,8 +219,6 @@ export interface ReelPresentation {
   paused?: boolean;
   /** How much of it was played so far. */
   elapsedMs?: number;
-  /** Until its end, while it runs: the music closes with it. */
-  leftMs?: number;
   audio?: { audioEnabled: boolean; audioUrl: string; volume: number };
 }
 

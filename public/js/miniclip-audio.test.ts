@@ -62,20 +62,6 @@ test.each<[string, Told[], (string | number)[]]>([
   expect(heard).toEqual(done);
 });
 
-test("the music fades with the last scene, and quickly when somebody ends the reel", () => {
-  const { music, tell } = openMusic();
-  const loudness = (seconds: number) => {
-    vi.advanceTimersByTime(seconds * 1000);
-    return Math.round(music.volume * 100);
-  };
-  tell({ leftMs: 10_000 });
-  expect([loudness(6), loudness(2.25), loudness(1.8)]).toEqual([70, expect.closeTo(35, -0.5), 0]);
-  tell({ id: 2, leftMs: 10_000 });
-  expect(loudness(1)).toBe(70);
-  tell({ id: 2, active: false });
-  expect([loudness(0.25), loudness(0.5)]).toEqual([expect.closeTo(35, -1), 0]);
-});
-
 test("music that the browser refused is tried again with the next state", async () => {
   const { tell, done } = openMusic(["AbortError"]);
   tell({});

@@ -128,8 +128,7 @@ function open(at = "race+1000"): void {
 function hearMusic(run: ReelRun | undefined): void {
   if (run?.id !== heard?.id) music.push(run ? "begin" : "end");
   else if (run?.sinceMs === undefined && heard?.sinceMs !== undefined) music.push("pause");
-  else if (run && run.endsAtMs !== heard?.endsAtMs)
-    music.push(`${Math.round((run.endsAtMs - performance.now()) / 1000)} s left`);
+  else if (run?.sinceMs !== undefined && heard?.sinceMs === undefined) music.push("play");
   heard = run;
 }
 
@@ -192,7 +191,7 @@ test("a car that has left the race meanwhile makes way for the leader after the 
   expect(newest.CamCarIdx).toBe(LEADER);
 });
 
-test("music begins with the first scene, and every scene knows how long it still lasts", async () => {
+test("music begins with the first scene, and waits while the reel does", async () => {
   clips = [
     clip("start", 500, 1, { mode: "miniclip", type: "START_TV1" }),
     clip("pass", 600, 4, { mode: "miniclip" }),
@@ -205,15 +204,7 @@ test("music begins with the first scene, and every scene knows how long it still
   await run(player.resume());
   await until("ended");
   expect(cards).toEqual(["start", "cut", "live"]);
-  const seconds = expect.stringMatching(/^1\d s left$/);
-  expect(music).toEqual([
-    "begin",
-    "19 s left",
-    "pause",
-    seconds,
-    expect.stringMatching(/^\d+ s left$/),
-    "end",
-  ]);
+  expect(music).toEqual(["begin", "play", "pause", "play", "end"]);
 });
 
 test("back to start, the music begins again too, but not from scene to scene", async () => {

@@ -189,12 +189,6 @@ export function landed(
   };
 }
 
-/** Of the whole reel, or of its one clip. */
-export function secondsLeft({ reel, at, elapsedS, goesOn }: Playing): number {
-  const [clip, ...others] = reel.slice(at);
-  return (clip?.duration ?? 0) - elapsedS + (goesOn ? lengthOf(others) : 0);
-}
-
 /** Where the operator wants to go; nothing beyond the end, or without clips. */
 export function placeSought(playing: Playing, request: SeekRequest): Place | undefined {
   const { reel, at, elapsedS, goesOn } = playing;

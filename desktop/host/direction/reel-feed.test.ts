@@ -28,7 +28,7 @@ afterEach(() => vi.useRealTimers());
 test("the music counts what was played, from the first scene on, through every cut and pause", () => {
   let run: ReelRun = newRun(1, "dynamic");
   const show = (next: ReelRun) => reel.show((run = next));
-  const goOn = () => show(runOn(run, 60_000, performance.now()));
+  const goOn = () => show(runOn(run, performance.now()));
   show(run);
   vi.advanceTimersByTime(1500);
   expect(heard()).toMatchObject({ on: true, active: true, paused: true, elapsedMs: 0 });
@@ -41,7 +41,7 @@ test("the music counts what was played, from the first scene on, through every c
   expect(heard()).toMatchObject({ id: 1, paused: true, elapsedMs: 7000 });
   goOn();
   vi.advanceTimersByTime(500);
-  expect(heard()).toMatchObject({ id: 1, paused: false, elapsedMs: 7500, leftMs: 59_500 });
+  expect(heard()).toMatchObject({ id: 1, paused: false, elapsedMs: 7500 });
   reel.show(undefined);
   expect(heard()).toEqual({ on: false, selective: false });
 });
