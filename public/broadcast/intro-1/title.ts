@@ -38,8 +38,8 @@ export type OpeningDefinition = [
 /** `scale` is in pixels for each unit of the letters, `capitals` are as high as round ones. */
 const TITLE = { scale: 87 / 800, top: 412, width: 1040, depth: 18, lineHeight: 102, capitals: 760 };
 export const TITLE_COMES = { start: 0.646, seconds: 0.42, nextLine: 0.107 };
-/** A single word has the room of two lines to itself. */
-const WORD = { height: 157, middle: 506 };
+/** A single word stands between the places of two lines. */
+const WORD_TOP = 456;
 const SMALL = { depth: 8, seconds: 0.3 };
 /** Of the sign that all lines make up together. */
 export const SIGN_TOP = 343;
@@ -95,17 +95,11 @@ export async function openingDefinitions({ series, event }: IntroModel): Promise
   const lines = splitTitleByMeasure(event.title.toUpperCase(), advanceOf)
     .map((line) => outlineText(line, black))
     .filter(({ glyphs }) => glyphs.length > 0);
-  const isWord = lines.length === 1;
-  const largest = isWord ? WORD.height / sizeOf(lines[0]!)[1] : TITLE.scale;
-  const scale = Math.min(largest, TITLE.width / Math.max(...lines.map((line) => sizeOf(line)[0])));
-  // Smaller lines move together, about the same middle.
-  const missing = 1 - scale / TITLE.scale;
-  const lineHeight = TITLE.lineHeight * (1 - 0.7 * missing);
-  const top = TITLE.top + missing * TITLE.capitals * TITLE.scale * 0.5 + (TITLE.lineHeight - lineHeight) / 2;
+  const scale = Math.min(TITLE.scale, TITLE.width / Math.max(...lines.map((line) => sizeOf(line)[0])));
   const title = lines.map((line, row) => {
     // Accents on the upper line stand out above it, or its letters would sink into the lower one.
     const accents = row < lines.length - 1 ? Math.max(0, line.bounds[3] - TITLE.capitals) * scale : 0;
-    const y = isWord ? WORD.middle - (sizeOf(line)[1] * scale) / 2 : top + lineHeight * row - accents;
+    const y = lines.length === 1 ? WORD_TOP : TITLE.top + TITLE.lineHeight * row - accents;
     const start = TITLE_COMES.start + TITLE_COMES.nextLine * row;
     return definition(line, scale, { y, depth: TITLE.depth, start, seconds: TITLE_COMES.seconds });
   });
