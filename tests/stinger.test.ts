@@ -1,5 +1,3 @@
-import { readFileSync } from "node:fs";
-import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { ReplayTransitionState } from "../contract/feed";
 import { type OpenedPage, openPage } from "./support/host";
@@ -54,12 +52,6 @@ test("a typeface that could not be loaded costs one card, and not all that follo
   expect(await show("lap", 2500)).toHaveProperty("error");
   await page.unroute("**/fonts/**");
   expect(await show("lap", 2500)).not.toHaveProperty("error");
-}, 60_000);
-
-test("a cut has its card, whatever somebody has put there as his logo", async () => {
-  const half = readFileSync(join("public", PICTURE)).subarray(0, 200);
-  await page.route("**/logos/**", (route) => route.fulfill({ contentType: "image/png", body: half }));
-  expect(await show("live", 2500, { imageUrl: "/logos/series/12" })).not.toHaveProperty("error");
 }, 60_000);
 
 /** The least and the most opaque pixel. */

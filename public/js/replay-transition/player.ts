@@ -3,7 +3,6 @@
 
 import type { PageMessages, ReplayTransitionState } from "../../../contract/feed";
 import { serverTime } from "../common/server-time";
-import { WORDMARK } from "../tower/logo-source";
 import { createTransitionAudio } from "./audio";
 import type { RenderCard } from "./drawing";
 import { createLapTransition, LAP_TIMELINE_MS } from "./lap-renderer";
@@ -123,12 +122,7 @@ async function cardOf(state: ReplayTransitionState): Promise<(canvas: HTMLCanvas
     await typefaces;
     return (canvas) => createLapTransition(canvas, lap);
   }
-  if (kind === "driver") {
-    const [car] = await Promise.all([loadPicture(imageUrl), typefaces]);
-    return (canvas) => createDriverTransition(canvas, car, driver);
-  }
-  // Whatever somebody has put there as his logo, the cut has its card.
-  const logo = loadPicture(imageUrl).catch(() => loadPicture(WORDMARK));
-  const [picture] = await Promise.all([logo, typefaces]);
+  const [picture] = await Promise.all([loadPicture(imageUrl), typefaces]);
+  if (kind === "driver") return (canvas) => createDriverTransition(canvas, picture, driver);
   return (canvas) => createLogoTransition(canvas, picture, kind === "start" ? START_CAPTION : "");
 }
