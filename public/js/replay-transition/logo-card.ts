@@ -56,8 +56,8 @@ const REFLECTED = 18;
 const LEAVES = 61;
 const GONE = 86;
 /** The room that a logo at rest may take. */
-const LOGO_PLACE = { width: 920, height: 540, bottom: 754 };
-const CAPTIONED_PLACE = { width: 560, height: 310, bottom: 505 };
+const LOGO_PLACE = { width: 920, height: 700, bottom: 754 };
+const CAPTIONED_PLACE = { width: 560, height: 450, bottom: 505 };
 const WIPE_BANDS = [
   [640, 0.8],
   [1370, 1],
