@@ -1,6 +1,7 @@
 // Gives a flat logo depth: its shape fourteen times behind one another, a bright rim, and light across its face. Made once
 // for each card, since it takes far longer than a frame.
 
+import { clamp } from "../scene/numbers";
 import { canvasOf } from "./drawing";
 import { PALETTE } from "./palette";
 
@@ -17,13 +18,14 @@ export interface SolidLogo {
 
 /** Room around the logo for depth and shadow. */
 export const LOGO_MARGIN = 36;
-/** Operators bring logos of any size. All get the same depth, and none more memory than the card needs. */
-const LONGER_SIDE = 1840;
+/** Operators bring logos of any size. Small ones would be as thick as a brick, and large ones need more memory than there is. */
+const LONGER_SIDE = { least: 920, most: 1840 };
 const DEPTH = 14;
 
 export function solidLogo(picture: HTMLImageElement): SolidLogo {
   const { naturalWidth, naturalHeight } = picture;
-  const scale = LONGER_SIDE / Math.max(naturalWidth, naturalHeight);
+  const longer = Math.max(naturalWidth, naturalHeight);
+  const scale = clamp(longer, LONGER_SIDE.least, LONGER_SIDE.most) / longer;
   const width = Math.max(1, Math.round(naturalWidth * scale));
   const height = Math.max(1, Math.round(naturalHeight * scale));
   const [flat, flatPen] = canvasOf(width, height);
