@@ -64,8 +64,10 @@ export function fitOpeningTrackTitle(
   if (typeof HTMLElement === "undefined" || !(element instanceof HTMLElement)) return null;
   // The style sheet's own size counts, not that of the title before.
   element.style.fontSize = "";
-  const baseFontSize = Number.parseFloat(getComputedStyle(element).fontSize) || 0;
-  const measure = (text: string) => textWidth(element, text);
+  const { fontSize: baseSize, letterSpacing } = getComputedStyle(element);
+  const baseFontSize = Number.parseFloat(baseSize) || 0;
+  // Nothing follows the last letter.
+  const measure = (text: string) => textWidth(element, text) - (Number.parseFloat(letterSpacing) || 0);
   const lines = splitTitleByMeasure(title, measure);
   const widest = Math.max(0, ...lines.map(measure));
   const availableWidth = Math.max(0, element.clientWidth - 2 * lengthIn(horizontalInset));
