@@ -35,8 +35,10 @@ export type OpeningDefinition = [
 
 // The first letter of a line comes at `start`, and its last one so many `seconds` later.
 
-/** `scale` is in pixels for each unit of the letters, `capitals` are as high as round ones. */
-const TITLE = { scale: 87 / 800, top: 412, width: 1040, depth: 18, lineHeight: 102, capitals: 760 };
+/** `scale` is in pixels for each unit of the letters. */
+const TITLE = { scale: 87 / 800, top: 412, width: 1040, depth: 18, lineHeight: 102 };
+/** As low as the letters of the upper line may stand. Accents above them would push them into the lower one. */
+const LOWEST_BASE = 495;
 export const TITLE_COMES = { start: 0.646, seconds: 0.42, nextLine: 0.107 };
 /** A single word stands between the places of two lines. */
 const WORD_TOP = 456;
@@ -97,9 +99,8 @@ export async function openingDefinitions({ series, event }: IntroModel): Promise
     .filter(({ glyphs }) => glyphs.length > 0);
   const scale = Math.min(TITLE.scale, TITLE.width / Math.max(...lines.map((line) => sizeOf(line)[0])));
   const title = lines.map((line, row) => {
-    // Accents on the upper line stand out above it, or its letters would sink into the lower one.
-    const accents = row < lines.length - 1 ? Math.max(0, line.bounds[3] - TITLE.capitals) * scale : 0;
-    const y = lines.length === 1 ? WORD_TOP : TITLE.top + TITLE.lineHeight * row - accents;
+    let y = lines.length === 1 ? WORD_TOP : TITLE.top + TITLE.lineHeight * row;
+    if (row < lines.length - 1) y = Math.min(y, LOWEST_BASE - line.bounds[3] * scale);
     const start = TITLE_COMES.start + TITLE_COMES.nextLine * row;
     return definition(line, scale, { y, depth: TITLE.depth, start, seconds: TITLE_COMES.seconds });
   });
