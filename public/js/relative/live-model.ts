@@ -50,7 +50,6 @@ export function relativeSnapshot(
       {
         carIdx: position.carIdx,
         position: places.get(position.carIdx) ?? 0,
-        carClass: driver.carClass,
         surname: driver.surname || driver.name,
         displayName: nameOf(driver, settings.nameMode),
         tyreLetter: tyreLetterFromType(position.tyreCompound),
@@ -82,9 +81,9 @@ function isWanted(position: Position, reference: Reference, { hideOut, classFilt
   );
 }
 
-function nameOf({ name, firstName, shortName, code3 }: Driver, nameMode: Settings["nameMode"]): string {
+function nameOf({ name, firstName, surname, code3 }: Driver, nameMode: Settings["nameMode"]): string {
   if (nameMode === "code3") return code3;
-  return nameMode === "firstName" ? firstName : shortName || name;
+  return nameMode === "firstName" ? firstName : surname || name;
 }
 
 /** By the simulator's own reckoning, which knows fast and slow parts of the lap; else by the distance alone. */
