@@ -15,6 +15,7 @@ import {
   type PitstopPresentationState,
 } from "./pitstop-presentation";
 
+const PLACES = 3;
 /** Cards that stand in the replay too stay where they are. At a moment that the host never saw, no list comes. */
 const LIST_FOLLOWS_WITHIN_MS = 300;
 
@@ -51,7 +52,7 @@ const page = openGraphic("pitstop", {
 function takeCards({ cards, playback = false, clock }: PitstopShow): void {
   if (playback === page.race.isLive) return;
   clearTimeout(clearing);
-  const standing = cards.filter((card) => card !== null);
+  const standing = cards.slice(0, PLACES).filter((card) => card !== null);
   const stored = page.race.stored as PitstopPresentationState | undefined;
   const leaving = playback ? (stored?.departures ?? []) : [];
   for (const card of standing) {
