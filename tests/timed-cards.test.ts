@@ -55,10 +55,10 @@ test("a card runs once through its length, and joins in where a late page finds 
   expect(activity()).toEqual([true, false]);
 
   // What the operator tries out is no part of the race, and no replay is to show it.
-  stage.send("RaceWinnerPreview", show({ eventId: "tried out", durationMs: 4000 }));
+  stage.send("RaceWinnerPreview", show({ eventId: "tried out", durationMs: 8000 }));
   await expect.poll(activity, PATIENTLY).toEqual([true, false, true]);
   stage.send("Telemetry", { SessionNum: 2, SessionTime: 900 });
-  await page.clock.runFor(4500);
+  await page.clock.runFor(8500);
   expect(await noted()).toEqual({ active: false });
   expect(stage.heard.filter((message) => message["sessionTime"] === 900)).toEqual([]);
 });
