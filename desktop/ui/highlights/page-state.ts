@@ -23,6 +23,8 @@ export interface PageState {
   sequence: HighlightClip[];
   /** Until the player says something itself. */
   note: StateText;
+  /** The host has refused what the operator asked for last. */
+  isRefused: boolean;
 
   typeFilter: string;
   /** "all" or the key of a driver. */
@@ -42,6 +44,7 @@ export const createPageState = (): PageState => ({
   player: { phase: "idle", sequenceId: -1, currentIdx: -1, clipElapsed: 0, speed: 1 },
   sequence: [],
   note: null,
+  isRefused: false,
   typeFilter: "all",
   pilotFilter: "all",
   cameraGroups: [],

@@ -29,11 +29,11 @@ export function showPlayer(state: PageState): void {
   showProgress(state);
 }
 
-export function showPhase({ player, note }: PageState): void {
+export function showPhase({ player, note, isRefused }: PageState): void {
   const { phase, text } = player;
   const line = control("hlPlayerState");
   line.textContent = stateText(note ?? text ?? null) || t(PHASE_TEXTS[phase]);
-  line.classList.toggle("error", phase === "error");
+  line.classList.toggle("error", phase === "error" || isRefused);
   control("hlPlayIcon").hidden = phase === "playing";
   control("hlPauseIcon").hidden = phase !== "playing";
 }
