@@ -66,13 +66,19 @@ function takeNotice(message: InformationDisplay): void {
 
 function replayedMoment(notice: InformationDisplayRecord): Moment<InformationDisplayRecord> {
   const elapsedMs = Math.max(0, notice.timelineElapsedMs || 0);
-  const leavingMs = elapsedMs - (notice.durationMs - leavesBeforeEndMs);
+  const leavingMs = elapsedMs - (lengthOf(notice) - leavesBeforeEndMs);
   return { content: notice, elapsedMs, leavingMs: leavingMs >= 0 && !notice.fixed ? leavingMs : null };
+}
+
+/** An off-track notice has time to open and to fade, whatever its message says. */
+function lengthOf({ durationMs }: InformationDisplayRecord): number {
+  return isOffTrack ? Math.max(1500, durationMs || 7000) : durationMs;
 }
 
 function showLive(notice: InformationDisplayRecord): void {
   const nowMs = serverTime();
-  const { startedAt = nowMs, endsAt = Number.POSITIVE_INFINITY, fixed } = notice;
+  const { startedAt = nowMs, fixed } = notice;
+  const { endsAt = isOffTrack ? startedAt + lengthOf(notice) : Number.POSITIVE_INFINITY } = notice;
   const staysMs = fixed ? Number.POSITIVE_INFINITY : endsAt - leavesBeforeEndMs - nowMs;
   const shown = showing.moment;
   const isShown = shown?.content.id === notice.id;
