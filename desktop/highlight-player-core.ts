@@ -220,7 +220,7 @@ export function shouldContinueSequence(
 ): boolean {
   switch (textOf(state?.phase).toLowerCase()) {
     case "paused":
-      return state.savedAutoPlay === true;
+      return (state.savedAutoPlay ?? state.autoPlay) === true;
     case "playing":
     case "loading":
       return state.autoPlay === true;
