@@ -9,7 +9,6 @@ import type {
   RaceMoment,
 } from "../../../contract/director";
 import { SESSION_MODES } from "../../../contract/positions";
-import { normalizeASCII } from "../../../public/js/driver-format-core";
 import { truncatedClock } from "../../../public/js/time-format";
 import { cameraKey } from "../../camera-names";
 import type { Translate } from "../../i18n/translator";
@@ -198,19 +197,16 @@ interface MomentPage {
   pages: number;
 }
 
-/** Not every keyboard has the letters of every driver. */
-const plain = (text: string): string => normalizeASCII(text).toLowerCase();
-
 export function pageOfMoments(
   moments: readonly RaceMoment[],
   { type, search, page }: MomentFilter,
   textOf: (moment: RaceMoment) => string,
 ): MomentPage {
-  const wanted = plain(search);
+  const wanted = search.trim().toLowerCase();
   const found = moments.filter(
     (moment) =>
       (type === "all" || moment.type === type) &&
-      plain(`#${moment.carNumber} ${moment.driverName} ${textOf(moment)}`).includes(wanted),
+      `${moment.driverName} ${moment.carNumber} ${textOf(moment)}`.toLowerCase().includes(wanted),
   );
   const pages = Math.max(1, Math.ceil(found.length / MOMENTS_PER_PAGE));
   const current = Math.min(page, pages);
