@@ -55,21 +55,17 @@ test.each<[string, Partial<DirectorSnapshot["auto"]>, string]>([
 test.each<[string, Partial<DirectorSnapshot["monitor"]>, string, boolean?]>([
   ["by laps", { sessionName: "RACE", lapsTotal: 30, remaining: 604800 }, "RACE · Lap 12/30"],
   ["past its flag", { sessionName: "RACE", lapsTotal: 11, remaining: 0 }, "RACE · Lap 11/11", true],
-  ["whose time is up", { sessionName: "QUALIFY", lapsTotal: 0, remaining: 0 }, "QUALY · Lap 12 · 00:00 left"],
+  [
+    "whose time is up",
+    { sessionName: "QUALIFY", lapsTotal: 0, remaining: 0 },
+    "QUALIFY · Lap 12 · 00:00 left",
+  ],
   ["by time", { sessionName: "RACE", lapsTotal: 10_000, remaining: 3725 }, "RACE · Lap 12 · 1:02:05 left"],
   ["without an end", { lapsTotal: 0, remaining: 86_400 }, "SESSION · Lap 12"],
 ])("a session %s", (_, monitor, text, isFinished = false) => {
   const drivers = [11, 12, 10].map((lap) => ({ ...race.drivers[0]!, lap, isFinished }));
   const snapshot = { ...NOTHING_KNOWN, drivers, monitor: { ...NOTHING_KNOWN.monitor, ...monitor } };
   expect(sessionText(snapshot, t)).toBe(text);
-});
-
-test("a session has its name in the operator's language, unless the simulator made one up", () => {
-  const portuguese = createTranslator({ catalogs: { "pt-BR": catalog("pt-BR") }, locale: "pt-BR" });
-  const named = (sessionName: string) =>
-    sessionText({ ...race, monitor: { ...race.monitor, sessionName, lapsTotal: 40 } }, portuguese.t);
-  expect(named("RACE")).toMatch(/^CORRIDA · Volta /);
-  expect(named("HEAT 1")).toMatch(/^HEAT 1 · Volta /);
 });
 
 test("the weather says what is known of it", () => {

@@ -8,7 +8,6 @@ import type {
   DirectorSnapshot,
   RaceMoment,
 } from "../../../contract/director";
-import { SESSION_MODES } from "../../../contract/positions";
 import { truncatedClock } from "../../../public/js/time-format";
 import { cameraKey } from "../../camera-names";
 import type { Translate } from "../../i18n/translator";
@@ -93,17 +92,10 @@ export function sessionText({ monitor, drivers }: DirectorSnapshot, t: Translate
   const isOver = drivers.some(({ isFinished }) => isFinished);
   const isTimed = !isOver && remaining >= 0 && remaining < NO_LIMIT.seconds;
   return [
-    sessionNameText(sessionName, t),
+    sessionName || t("director.standings.session"),
     hasTotal ? `${lap}/${lapsTotal}` : lap,
     ...(isTimed ? [t("director.standings.left", { time: clockText(remaining) })] : []),
   ].join(SEPARATOR);
-}
-
-/** The simulator speaks English. "HEAT 1" and the like stay as they are. */
-function sessionNameText(name: string, t: Translate): string {
-  const mode = SESSION_MODES.find((known) => known === name.toUpperCase());
-  if (mode) return t(`overlays.common.sessions.${mode.toLowerCase()}`).toUpperCase();
-  return name || t("director.standings.session");
 }
 
 export function weatherText({ airTemp, trackTemp, windSpeed }: DirectorMonitor, t: Translate): string {
