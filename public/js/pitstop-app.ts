@@ -49,7 +49,7 @@ const page = openGraphic("pitstop", {
   },
 });
 
-function takeCards({ cards, playback = false, clock }: PitstopShow): void {
+function takeCards({ cards = [], playback = false, clock }: PitstopShow): void {
   if (playback === page.race.isLive) return;
   clearTimeout(clearing);
   const standing = cards.slice(0, PLACES).filter((card) => card !== null);

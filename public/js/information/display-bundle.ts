@@ -20,5 +20,8 @@ export function selectInformationDisplay(
   // What the message says outside the notices holds for all of them.
   const { displays, ...shared } = message;
   const display = displays[kind as InformationKind];
-  return isObject(display) ? ({ ...display, ...shared, kind } as InformationDisplayRecord) : null;
+  if (!isObject(display)) return null;
+  // Some notices say nothing but that they are there.
+  const { payload = {} } = display;
+  return { ...display, payload, ...shared, kind } as InformationDisplayRecord;
 }
