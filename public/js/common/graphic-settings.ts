@@ -29,6 +29,7 @@ export function changedSettings<Name extends Section>(
 
 /** As a fraction; undefined when the message does not speak of it. */
 export function opacityIn(message: Partial<DerivedSettings>, isOverGame: boolean): number | undefined {
-  const percent = Number((isOverGame ? message.opacity : message.obsOpacity) ?? Number.NaN);
+  const { opacity, obsOpacity = opacity } = message;
+  const percent = Number((isOverGame ? opacity : obsOpacity) ?? Number.NaN);
   return Number.isFinite(percent) ? Math.min(1, Math.max(0, percent / 100)) : undefined;
 }
