@@ -56,7 +56,7 @@ export function buildLamps({ scene, track, draw, dayTint, dayValue }: Venue): Gr
     const heading = headingOf(track.tangent(s));
     const put = (mesh: InstancedMesh, offset: number, y: number, turn: number) => {
       const { x, z } = track.point(s, side * offset);
-      mesh.setMatrixAt(i, new Matrix4().makeRotationY(turn).setPosition(x, y + track.heightAt(s), z));
+      mesh.setMatrixAt(i, new Matrix4().makeRotationY(turn).setPosition(x, y, z));
     };
     put(poles, track.halfW + LAMP.beside, LAMP.height / 2, heading);
     put(heads, track.halfW + LAMP.beside, LAMP.height + 0.05, heading);

@@ -62,7 +62,7 @@ export function ribbon(
     const s = i * every * track.step;
     for (const [u, offset] of [from(sample), to(sample)].entries()) {
       track.point(s, offset, point);
-      positions.push(point.x, y + track.height[sample]!, point.z);
+      positions.push(point.x, y, point.z);
       places.push(u, s / vTile);
     }
     const next = ((i + 1) * every) % track.n;
@@ -264,7 +264,7 @@ function buildStart({ track, scene }: Venue, lines: Material): void {
   );
   addSurface(scene, line, HEIGHTS.startLine);
   const { x, z } = track.point(0);
-  line.position.set(x, HEIGHTS.startLine + track.heightAt(0), z);
+  line.position.set(x, HEIGHTS.startLine, z);
   line.rotation.y = headingOf(track.tangent(0));
   if (isDirt(track)) return;
 
@@ -274,7 +274,7 @@ function buildStart({ track, scene }: Venue, lines: Material): void {
     const at = track.point(s, offset);
     return new Matrix4()
       .makeRotationY(headingOf(track.tangent(s)))
-      .setPosition(at.x, HEIGHTS.gridMarks + track.heightAt(s), at.z);
+      .setPosition(at.x, HEIGHTS.gridMarks, at.z);
   };
   for (let slot = 0; slot < GRID.places; slot++) {
     const s = -(GRID.first + GRID.every * slot);

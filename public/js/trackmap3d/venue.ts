@@ -20,32 +20,21 @@ export interface Venue extends DayNight {
   draw: () => number;
 }
 
-/** In pixels of a picture that is 128 high. */
-export const SIGN_FONT = '96px "Tarvel Name", "Arial Narrow", sans-serif';
-
 /** Light out of windows, which the kerbs also catch. */
 export const WINDOW_GLOW = "#ffc98a";
 
 /** The venue's surfaces lie this high, in metres, so that no two of them fight for the same pixels. */
 export const HEIGHTS = Object.freeze({
   ground: -0.06,
-  /** Of earth, on which a road climbs to a bridge. */
-  bank: -0.055,
-  verge: -0.05,
-  gravel: -0.04,
   shade: -0.035,
   shoulder: -0.032,
   paved: -0.03,
-  concrete: -0.026,
   glossy: -0.02,
   inactive: -0.015,
-  /** Under a bridge, where the drawings show its road as if it lay on the ground. */
-  underBridge: -0.012,
   pitRoad: -0.006,
   pitLines: 0,
   edgeBands: 0.006,
   asphalt: 0.01,
-  concreteRoad: 0.012,
   edgeLines: 0.02,
   gridMarks: 0.022,
   startLine: 0.024,
@@ -76,10 +65,6 @@ export function addSurface<Kind extends Mesh<BufferGeometry, Material>>(
 export function repeated<Kind extends Texture>(texture: Kind, timesX: number, timesY = timesX): Kind {
   texture.repeat.set(timesX, timesY);
   return texture;
-}
-
-export function apart(one: GroundPoint, other: GroundPoint): number {
-  return Math.hypot(one.x - other.x, one.z - other.z);
 }
 
 /** About the vertical, for things whose length lies along this direction. */
