@@ -5,7 +5,6 @@ import { createStage, type Stage } from "../scene/stage";
 import { layOpen } from "./by-hand";
 import { Director } from "./camera";
 import { CarVisuals } from "./car-visuals";
-import { type Land, planLand } from "./land";
 import type { RaceSource } from "./race-car";
 import { buildScenery, type VenueLayers } from "./scenery";
 import { Tags } from "./tags";
@@ -37,13 +36,11 @@ const SHADOWS_WITHIN_M = 700;
 const HOUR_STEP = 0.02;
 
 export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
-  const { track, layers, keepsPicture } = parts;
-  // Whatever is painted after the graphics card has begun to work would wait for it.
-  const land = await planLand(track, layers);
+  const { keepsPicture } = parts;
   const pixelRatio = PERFORMANCE[parts.performance].ratio;
   const stage = createStage(stageElement(parts), { pixelRatio, keepsPicture });
   try {
-    return await openMap(await buildWorld(parts, land, stage), parts);
+    return await openMap(await buildWorld(parts, stage), parts);
   } catch (error) {
     throw stage.causeOf(error);
   }
@@ -75,14 +72,10 @@ function stageElement({ viewport }: MapParts): HTMLElement {
   return viewport.querySelector<HTMLElement>("#stage")!;
 }
 
-async function buildWorld(
-  { viewport, track, layers, performance }: MapParts,
-  land: Land,
-  stage: Stage,
-): Promise<World> {
+async function buildWorld({ viewport, track, layers, performance }: MapParts, stage: Stage): Promise<World> {
   const level = PERFORMANCE[performance];
   const sky = createSky(stage, level.shadowMap);
-  const scenery = await buildScenery(stage.scene, track, layers, land);
+  const scenery = await buildScenery(stage.scene, track, layers);
   const view = createView();
   const zoom = new Zoom(stage, track, view);
   return {
