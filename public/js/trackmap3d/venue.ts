@@ -26,7 +26,6 @@ export const WINDOW_GLOW = "#ffc98a";
 /** The venue's surfaces lie this high, in metres, so that no two of them fight for the same pixels. */
 export const HEIGHTS = Object.freeze({
   ground: -0.06,
-  shoulder: -0.032,
   paved: -0.03,
   glossy: -0.02,
   inactive: -0.015,
