@@ -14,14 +14,12 @@ import {
 import { area, insidePolygon, meanOf } from "../../broadcast/intro/plane-shapes";
 import { canvasTexture, createCanvas, grain } from "../scene/paint";
 import { filledPaths, thinnedPoints } from "../track-layers";
-import { isDirt, type TrackModel } from "./track";
+import type { TrackModel } from "./track";
 import { addSurface, HEIGHTS, repeated, type Venue } from "./venue";
 
 const GRASS = "#232f1d";
 const PAVED = "#2c2d31";
 const INACTIVE = "#2e2f35";
-/** What dirt tracks have instead of either. */
-const BARE_EARTH = "#43352a";
 const GLOSSY = "#1d2c4d";
 
 /** Metres for one copy of the texture. */
@@ -91,9 +89,9 @@ const TRACED_SMOOTH = 2.6;
 const TRACED_SPECK = 900;
 
 export function buildPaving(venue: Venue, shapes: Shape[]): void {
-  const { scene, track, draw, dayTint } = venue;
+  const { scene, draw, dayTint } = venue;
   const map = canvasTexture(512, (pen, size) => {
-    pen.fillStyle = isDirt(track) ? BARE_EARTH : PAVED;
+    pen.fillStyle = PAVED;
     pen.fillRect(0, 0, size, size);
     grain(pen, size, "rgba(0,0,0,0)", 26, 9000, draw, 0.2);
   });
@@ -213,9 +211,8 @@ export function buildGlossy({ scene, dayTint, dayValue }: Venue, shapes: Shape[]
 }
 
 /** Returns the texture, which the pit road shares. */
-export function buildInactive({ scene, track, draw, dayTint }: Venue, shapes: Shape[]): Texture {
-  const colour = isDirt(track) ? BARE_EARTH : INACTIVE;
-  const map = canvasTexture(256, (pen, size) => grain(pen, size, colour, 60, 7000, draw, 0.5));
+export function buildInactive({ scene, draw, dayTint }: Venue, shapes: Shape[]): Texture {
+  const map = canvasTexture(256, (pen, size) => grain(pen, size, INACTIVE, 60, 7000, draw, 0.5));
   repeated(map, 1 / 18);
   const tarmac = new MeshStandardMaterial({ map, roughness: 0.9 });
   dayTint(tarmac, 2.7, 2.7, 2.8);

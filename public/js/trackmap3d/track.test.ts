@@ -1,7 +1,6 @@
 import { readFileSync } from "node:fs";
 import { afterEach, expect, test, vi } from "vitest";
-import { kerbMask } from "./surface";
-import { buildTrack, isDirt, loadTrack, TRACKS } from "./track";
+import { buildTrack, loadTrack, TRACKS } from "./track";
 
 const recordOf = (id: number) => JSON.parse(readFileSync(`public/data/tracks/${id}.json`, "utf8"));
 
@@ -55,29 +54,4 @@ test("a circuit needs an outline and a length, which the session may know", asyn
   expect(meta).toMatchObject({ label: "PISTA 9999", lengthM: 3000, widthM: 14 });
   answer({ path, lengthM: 4000, widthM: 11 });
   expect((await loadTrack(9999, { lengthM: Number.NaN })).meta).toMatchObject({ lengthM: 4000, widthM: 11 });
-});
-
-test.each([
-  ["an oval has none", 191, false],
-  ["nor has a short one", 33, false],
-  ["a road course on an oval has them in its infield alone", 192, true],
-  ["a road course has them", 523, true],
-])("kerbs: %s", (_, id, hasAny) => {
-  const track = buildTrack(recordOf(id), { ...recordOf(id), label: "" });
-  const kerbed = [kerbMask(track, 1), kerbMask(track, -1)].flatMap((mask) =>
-    [...mask].flatMap((isKerb, i) => (isKerb ? [i] : [])),
-  );
-  expect(kerbed.length > 0).toBe(hasAny);
-  if (!track.record.isWalled) return;
-  const tightestAround = (i: number) =>
-    Math.max(...Array.from({ length: 19 }, (_, j) => Math.abs(track.k[(i + j - 9 + track.n) % track.n]!)));
-  expect(kerbed.filter((i) => tightestAround(i) < 1 / 200)).toEqual([]);
-});
-
-test.each([
-  ["Bristol", 365, 365, false],
-  ["Bristol in the weeks when it is covered in dirt", 365, 442, true],
-  ["Eldora", 273, 273, true],
-])("dirt: %s", (_, outline, id, hasDirt) => {
-  expect(isDirt(buildTrack(recordOf(outline), { ...recordOf(outline), label: "", id }))).toBe(hasDirt);
 });

@@ -232,14 +232,6 @@ function placementOf(drawn: readonly { x: number; y: number }[], lengthM: number
   return { ox: (minX + maxX) / 2, oy: (minY + maxY) / 2, scale: lengthM / perimeter };
 }
 
-export function isDirt({ id, record }: TrackModel): boolean {
-  return !!record.dirtIds?.includes(id);
-}
-
-export function isOval({ record, nextCorner }: TrackModel): boolean {
-  return !!record.isWalled && nextCorner.every((side) => side === nextCorner[0]);
-}
-
 /** Moving average over `reach` samples on each side, as often as `passes` says, round the whole lap. */
 export function smoothed(values: Float64Array, reach: number, passes: number): Float64Array {
   const n = values.length;
