@@ -32,7 +32,7 @@ interface SurroundingsBuilding {
   height: number;
 }
 
-export interface Tree {
+interface Tree {
   x: number;
   y: number;
   radius: number;
@@ -40,7 +40,7 @@ export interface Tree {
   isLit: boolean;
 }
 
-export interface Field {
+interface Field {
   x: number;
   y: number;
   w: number;
@@ -320,38 +320,6 @@ function layFields({ draw }: Country): Field[] {
   }));
 }
 
-const LONGEST_BRIDGE = 170;
-
-/** Without what would stand in the water. Roads only cross it where that is not far. */
-export function keepAshore(surroundings: Surroundings, water: TrackScenery["water"]): Surroundings {
-  const rings = water.flatMap((shape) => shape.rings);
-  if (rings.length === 0) return surroundings;
-  const isWet = (x: number, y: number) => rings.some((ring) => insidePolygon([x, y], ring));
-  const isDry = (outline: readonly PlanePoint[]) => !outline.some((corner) => isWet(...corner));
-  const roads = surroundings.roads.flatMap((road): VenueRoad[] => {
-    const pieces: PlanePoint[][] = [[]];
-    let crossing: PlanePoint[] = [];
-    for (const point of road.closed ? [...road.points, road.points[0]!] : road.points) {
-      if (isWet(...point)) {
-        crossing.push(point);
-        continue;
-      }
-      const [from] = crossing;
-      if (from && Math.hypot(point[0] - from[0], point[1] - from[1]) > LONGEST_BRIDGE) pieces.push([]);
-      else if (pieces.at(-1)!.length > 0) pieces.at(-1)!.push(...crossing);
-      pieces.at(-1)!.push(point);
-      crossing = [];
-    }
-    return pieces.filter((piece) => piece.length > 1).map((points) => ({ points, width: road.width }));
-  });
-  return {
-    ...surroundings,
-    roads,
-    lots: surroundings.lots.filter(isDry),
-    buildings: surroundings.buildings.filter(({ outline }) => isDry(outline)),
-  };
-}
-
 /** First the land, then what is built on it: other layers of the picture lie between them. */
 export function paintSurroundings(
   surface: Surface,
@@ -360,7 +328,7 @@ export function paintSurroundings(
 ): void {
   surface.lineJoin = surface.lineCap = "round";
   if (pass === "land") {
-    paintFields(surface, fields, GROUND.fieldTones);
+    paintFields(surface, fields);
     surface.fillStyle = GROUND.crown;
     surface.fill(crownPath(woods));
     const lit = new Path2D();
@@ -384,12 +352,12 @@ export function paintSurroundings(
   surface.fill(roofs);
 }
 
-export function paintFields(surface: Surface, fields: readonly Field[], tones: readonly string[]): void {
+function paintFields(surface: Surface, fields: readonly Field[]): void {
   for (const { x, y, w, h, angle, tone } of fields) {
     surface.save();
     surface.translate(x, y);
     surface.rotate(angle);
-    surface.fillStyle = tones[tone]!;
+    surface.fillStyle = GROUND.fieldTones[tone]!;
     const corners = [
       [-w / 2, -h / 2],
       [0.47 * w, -0.42 * h],
@@ -401,7 +369,7 @@ export function paintFields(surface: Surface, fields: readonly Field[], tones: r
   }
 }
 
-export function crownPath(woods: readonly Tree[][]): Path2D {
+function crownPath(woods: readonly Tree[][]): Path2D {
   const crowns = new Path2D();
   for (const { x, y, radius } of woods.flat()) addEllipse(crowns, x, y, radius, 0.82 * radius);
   return crowns;

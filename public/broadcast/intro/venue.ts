@@ -1,4 +1,4 @@
-// A circuit's venue, as the film and the 3D map lay it out: its grounds, and what stands on them and around them.
+// A circuit's venue, as the film lays it out: its grounds, and what stands on them and around them.
 
 import type { Points, VenueRect, VenueRoad } from "./plane-shapes";
 import type { FittedCircuit, PlaneBounds, PlanePoint } from "./track-layout";
@@ -46,18 +46,3 @@ export interface TerrainLayout {
 
 export type Side = 1 | -1;
 export type Draw = () => number;
-
-export interface CityBuilding {
-  outline: PlanePoint[];
-  height: number;
-  /** How bright it is. */
-  tone: number;
-}
-
-export interface TreePlace {
-  x: number;
-  y: number;
-  radius: number;
-  /** Which of the painted crowns. */
-  look: number;
-}
