@@ -29,15 +29,10 @@ const GROUPS: Record<string, Surrounding["group"]> = {
   "unused track": "unused track",
   building: "building",
   stand: "stand",
-  concrete: "concrete",
-  sand: "sand",
-  dunes: "dunes",
-  wheel: "wheel",
-  tower: "tower",
 };
 
-/** From the road's edge: to the lowest seats, behind wall and fence, and to what stands behind seats and garages. */
-const AWAY_M: Partial<Record<Surrounding["group"], number>> = { stand: 13, wheel: 62, tower: 50 };
+/** From the road's edge to the lowest seats, behind wall and fence. */
+const STAND_AWAY_M = 13;
 const LEAST_AWAY_M = 9;
 /** Long stands are built in blocks. */
 const BLOCK_M = 96;
@@ -91,9 +86,8 @@ export function landmarksAround(
     const isOnRoad = (point: Point) =>
       line.some(({ x, y }) => Math.hypot(x - point.x, y - point.y) < roadM / 2 + LEAST_AWAY_M);
     // Where the lap comes back, there is no room for them.
-    const free = AWAY_M[group]
-      ? bands.filter((band) => !bandAround(band, widthM!).flat().some(isOnRoad))
-      : bands;
+    const free =
+      group === "stand" ? bands.filter((band) => !bandAround(band, widthM!).flat().some(isOnRoad)) : bands;
     return free.map((band) => ({
       group,
       widthM,
@@ -112,7 +106,7 @@ function bandsAlong(
   // The last point may lie on the first one, and a band would fold there.
   const [first, last] = [road[0]!, road.at(-1)!];
   if (Math.hypot(last.x - first.x, last.y - first.y) < STEP_M / 2) road.pop();
-  const awayM = side * (roadM / 2 + (AWAY_M[group] ?? 0) + widthM / 2);
+  const awayM = side * (roadM / 2 + (group === "stand" ? STAND_AWAY_M : 0) + widthM / 2);
   const placeAt = (i: number, aheadM = 0) => {
     const at = (step: number) => road[(step + 2 * road.length) % road.length]!;
     const [before, after] = [at(i - STEADY), at(i + STEADY)];
@@ -128,8 +122,6 @@ function bandsAlong(
   const edge = (block: number) => Math.round(from + (block * (to - from)) / blocks);
   return Array.from({ length: blocks }, (_, block) => {
     const [first, last] = [edge(block), edge(block + 1)];
-    // Neither a wheel nor a tower follows the bend that it stands at.
-    if (group === "wheel" || group === "tower") return [placeAt(first), placeAt(last)];
     const between = Array.from({ length: last - first - 1 }, (_, i) => placeAt(first + 1 + i));
     // Both ends lie square to the road, so that no gap opens towards the next block in a bend.
     return [placeAt(first), placeAt(first, END_M), ...between, placeAt(last, -END_M), placeAt(last)];

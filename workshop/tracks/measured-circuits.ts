@@ -1,6 +1,6 @@
 // Circuits whose centre line somebody measured. circuits.tsv adds what no line tells.
 import { readFileSync } from "node:fs";
-import type { TrackLand, TrackRecord } from "../../contract/track";
+import type { TrackRecord } from "../../contract/track";
 import { sampleTrackGeometry } from "../../public/js/track-geometry";
 import { alongside } from "./beside-the-track";
 import { readCatalog } from "./catalog";
@@ -9,13 +9,10 @@ import { type Bend, isBend, isOval, type Place, type Surrounding } from "./descr
 import { landmarksAround, readLandmarks } from "./landmarks";
 import { type Mark, readLine, shapeOfLine } from "./line";
 import { otherRoads } from "./other-roads";
-import { overpassOf } from "./overpass";
 import type { Circuit, CircuitShape } from "./shape";
 
 /** A pit lane is as long as the straight that it runs beside, between these. It takes so much of it to leave the track. */
 const PIT_LANE_M = { shortest: 90, longest: 420, slip: 70 };
-/** The lane doesn't climb to a bridge beside the track. */
-const RAMP_M = 280;
 /** From the edge of the track to the middle of the lane. */
 const PIT_WALL_M = 11;
 
@@ -31,7 +28,7 @@ export function measuredCircuits(): Circuit[] {
     else circuits.at(-1)!.marks.push({ atM: Number(atM), number: Number(number) || undefined, name });
   }
   const catalog = new Map(readCatalog().map((track) => [track.id, track]));
-  const lines = circuits.map(({ facts: [id, , , , , , , source] }) => ({
+  const lines = circuits.map(({ facts: [id, , , , , , source] }) => ({
     id: id!,
     place: catalog.get(Number(id))?.name,
     line: readLine(source || id!),
@@ -63,31 +60,28 @@ function countedMarks(line: readonly Point[], turnCount: number): Mark[] {
 }
 
 function measuredCircuit(
-  [id, alsoIds, name, width, land, pits, walls]: string[],
+  [id, alsoIds, name, width, pits, kind]: string[],
   shape: CircuitShape,
   landmarks: readonly Surrounding[],
   [line, ...otherLines]: [Point[], ...Point[][]],
 ): Circuit {
   const widthM = Number(width);
-  const overpass = overpassOf(shape, landmarks);
   return {
     id: Number(id),
     alsoIds: alsoIds!.split(" ").filter(Boolean).map(Number),
     name: name!,
     widthM,
-    ...(land && { land: land as TrackLand }),
-    isOnOval: walls === "oval",
-    isBetweenWalls: walls === "walls",
-    pitLane: pitLane(shape, (pits === "left" ? -1 : 1) * (widthM / 2 + PIT_WALL_M), overpass),
+    isOnOval: kind === "oval",
+    isStreet: kind === "street",
+    pitLane: pitLane(shape, (pits === "left" ? -1 : 1) * (widthM / 2 + PIT_WALL_M)),
     around: [...otherRoads(shape, widthM, line, otherLines), ...landmarks],
     shape,
-    overpass,
     measured: line,
   };
 }
 
 /** Beside the straight that the start line lies on, from its last corner to its first. */
-function pitLane({ lapM, sections }: CircuitShape, rightM: number, overpass = 1): Place[] {
+function pitLane({ lapM, sections }: CircuitShape, rightM: number): Place[] {
   // The front straight of an oval may bend as much as other circuits' corners do.
   const isCorner = isOval({ sections })
     ? ({ number }: Bend) => number !== undefined
@@ -96,7 +90,7 @@ function pitLane({ lapM, sections }: CircuitShape, rightM: number, overpass = 1)
   const within = (straightM: number) =>
     Math.min(PIT_LANE_M.longest, Math.max(PIT_LANE_M.shortest, straightM), lapM / 4);
   const fromM = -within(lapM - corners.at(-1)!.toM);
-  const toM = within(Math.min(corners[0]!.fromM, overpass * lapM - RAMP_M));
+  const toM = within(corners[0]!.fromM);
   const slipM = Math.min(PIT_LANE_M.slip, (toM - fromM) / 4);
   const besideM = rightM - Math.sign(rightM) * PIT_WALL_M;
   return [[fromM, besideM], ...alongside(fromM + slipM, toM - slipM, rightM), [toM, besideM]];

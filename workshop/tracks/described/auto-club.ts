@@ -6,7 +6,6 @@ export default {
   name: "Auto Club Speedway",
   lapM: 3219,
   widthM: 22,
-  land: "dry",
   headingDeg: 0,
   sections: oval([left(16, 850), straight(230)], left(82, 268), straight(762)),
   pitLane: [

@@ -7,7 +7,7 @@ export default {
   name: "Chicago",
   lapM: 3444,
   widthM: 13,
-  land: "streets",
+  isStreet: true,
   headingDeg: 90,
   sections: [
     straight(257),

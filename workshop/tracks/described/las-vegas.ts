@@ -6,7 +6,6 @@ export default {
   name: "Las Vegas",
   lapM: 2414,
   widthM: 17,
-  land: "dry",
   headingDeg: 0,
   sections: oval([left(22, 480), straight(155)], left(79, 226), straight(479)),
   pitLane: [

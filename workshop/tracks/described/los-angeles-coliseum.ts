@@ -6,7 +6,6 @@ export default {
   name: "LA Coliseum",
   lapM: 402,
   widthM: 14,
-  land: "city",
   headingDeg: 0,
   sections: oval([straight(57)], left(90, 28), straight(113)),
   pitLane: [[-100, -8], ...alongside(-50, 50, -14), [100, -8]],

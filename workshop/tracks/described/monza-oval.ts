@@ -6,7 +6,6 @@ export default {
   name: "Monza Oval",
   lapM: 4250,
   widthM: 14,
-  land: "forest",
   headingDeg: 275,
   sections: [
     straight(720, "Rettifilo Tribune"),
