@@ -152,14 +152,13 @@ export class Director {
     centre.copy(this.middle);
     if (!focus) return;
     const { x, z } = track.point(focus.s, focus.seenLat, this.ground);
-    const height = track.heightAt(focus.s);
-    centre.set(x, height, z);
+    centre.set(x, 0, z);
     shot.anchor = focus.s;
     if (!partner) return;
     const near = track.point(partner.s, partner.seenLat, this.ground);
     shot.spread = Math.hypot(near.x - x, near.z - z);
     const share = shot.spread > FAR_APART ? SHARE.most : SHARE.half;
-    centre.set(mix(x, near.x, share), mix(height, track.heightAt(partner.s), share), mix(z, near.z, share));
+    centre.set(mix(x, near.x, share), 0, mix(z, near.z, share));
     shot.anchor -= race.gapMeters(partner, focus) / 2;
   }
 

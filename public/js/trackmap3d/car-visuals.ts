@@ -25,9 +25,8 @@ interface CarVisual {
   seen: boolean;
 }
 
-/** Metres from the middle of the car: to where its trail begins, and to either axle. */
+/** Metres from the middle of the car to where its trail begins. */
 const TAIL = 2.6;
-const AXLE = 1.8;
 /** Metres to the camera from which on cars keep their size in the picture, and so many times larger than they are at most. */
 const KEEPS_SIZE = { from: 230, most: 5.5 };
 /** Pixels. On a long lap, cars would vanish from the whole-track view. */
@@ -137,10 +136,9 @@ export class CarVisuals {
     }
     visual.seen = root.visible = trail.mesh.visible = true;
     visual.yaw += wrapAngle(heading - visual.yaw) * Math.min(1, dt * TURNING);
-    world.set(x, track.heightAt(car.s), z);
+    world.set(x, 0, z);
     root.position.copy(world);
-    const climb = track.heightAt(car.s + AXLE) - track.heightAt(car.s - AXLE);
-    root.rotation.set(-Math.atan2(climb, 2 * AXLE), visual.yaw, 0, "YXZ");
+    root.rotation.y = visual.yaw;
     root.scale.setScalar(scale);
 
     visual.wheelSpin = (visual.wheelSpin + (car.speed * dt) / WHEEL_RADIUS) % (2 * Math.PI);
@@ -150,7 +148,6 @@ export class CarVisuals {
 
     this.tail.x = x - Math.sin(visual.yaw) * TAIL * scale;
     this.tail.z = z - Math.cos(visual.yaw) * TAIL * scale;
-    this.tail.y = track.heightAt(car.s - TAIL * scale);
     trail.push(this.tail, TRAIL.every * scale);
     const halfWidth = TRAIL.halfWidth * scale * (1 + (scale - 1) * TRAIL.wider);
     trail.rebuild(this.tail, halfWidth, TRAIL_LEN * scale);
@@ -159,7 +156,7 @@ export class CarVisuals {
     ghost.visible = view.showTruth && scale < LARGEST_WITH_RING && Number.isFinite(car.trueLat);
     if (ghost.visible) {
       const truly = track.point(car.trueS ?? car.s, car.trueLat, this.point);
-      ghost.position.set(truly.x, 0.12 + world.y, truly.z);
+      ghost.position.set(truly.x, 0.12, truly.z);
     }
   }
 }

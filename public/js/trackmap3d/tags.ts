@@ -179,7 +179,7 @@ export class Tags {
     const ground = this.track.point(s, car.seenLat, this.ground);
     if (drive) takeBack(ground, drive);
     const { x, z } = ground;
-    const at = this.projected.set(x, CAR_HEIGHT + this.track.heightAt(s), z).project(this.stage.camera);
+    const at = this.projected.set(x, CAR_HEIGHT, z).project(this.stage.camera);
     out.x = (at.x * 0.5 + 0.5) * this.stage.size.width;
     out.y = (-at.y * 0.5 + 0.5) * this.stage.size.height;
     return at.z < 1 ? Math.max(Math.abs(at.x), Math.abs(at.y)) : Number.POSITIVE_INFINITY;

@@ -58,7 +58,6 @@ export interface TrackModel {
   racingAt(s: number): number;
   racingCurvatureAt(s: number): number;
   curvatureAt(s: number): number;
-  heightAt(s: number): number;
   speedAt(s: number): number;
   cornerSideAt(s: number): number;
   /** Where a point of the circuit's drawings lies. */
@@ -211,7 +210,6 @@ export function buildTrack(
     racingAt: (s) => between(racing, s),
     racingCurvatureAt: (s) => between(rk, s),
     curvatureAt: (s) => between(k, s),
-    heightAt: () => 0,
     speedAt: (s) => between(speed, s),
     cornerSideAt: (s) => nextCorner[index(s)]!,
     toWorld: (u, v) => ({ x: (u - svg.ox) * scale, z: (v - svg.oy) * scale }),
