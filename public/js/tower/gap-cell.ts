@@ -49,7 +49,7 @@ export function gapCellOf(place: RowPlace, flashes: LapFlashes): GapCell {
   return { ...cell, ...gapOverride(place.entry, place.isRunning) };
 }
 
-export function currentGapMode() {
+function currentGapMode() {
   return resolveTowerGapMode({
     mode: state.ownGapMode ?? settings.towerGapMode,
     sessionMode: state.mode,

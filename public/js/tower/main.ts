@@ -9,7 +9,6 @@ import { prepareBattle, renderBattle, selectedBattleCars, updateBattle } from ".
 import { columnShown, isCollapsed, isStatColumn } from "./column";
 import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
-import { currentGapMode } from "./gap-cell";
 import { fitsAlone, isComfortable, isNameCut, styleGaps } from "./gap-fit";
 import { HEADER_PX, renderHeaderText, updateSeriesLogo } from "./header";
 import { endExpiredMode, modeRemainingMs, showAfterRace, startDueModes } from "./modes";
@@ -124,20 +123,12 @@ function render(): void {
     rows,
     createRow: createRowDOM,
     updateRow: (element, row) => updateRowDOM(element, row, () => displayName(row)),
-    lookOf: columnsOf,
     prepareInlinePanel: prepareBattle,
     renderInlinePanel: renderBattle,
     playbackClock: clock,
   });
   const drawnRows = rows.map((entry) => ({ row: rowElements.get(entry.carIdx)!, entry }));
   styleGaps(drawnRows, { fixedColumn: isStatColumn() || columnShown() === "startingTyres" });
-}
-
-/** Differs whenever a row's columns show another kind of thing. */
-function columnsOf({ useFullName }: TowerRow): string {
-  const column = columnShown();
-  const isEmpty = column === "normal" && !state.showGaps;
-  return [column, isEmpty, currentGapMode(), showsCode(useFullName), settings.towerUseFirstName].join();
 }
 
 /** Whoever has finished is called by his full name. */

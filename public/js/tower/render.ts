@@ -2,7 +2,6 @@
 // place.
 
 import type { MaybeClock } from "../playback-clock";
-import { coverChanges, dropCovers } from "./change-over";
 import { columnShown, isStatColumn } from "./column";
 import { fitExpandedNames } from "./name-fit";
 import { doUpdateAndArrow, forgetArrows } from "./position-arrows";
@@ -42,8 +41,6 @@ interface TowerPass {
   rows: readonly TowerRow[];
   updateRow: (element: HTMLElement, row: TowerRow) => void;
   createRow: (row: TowerRow) => HTMLElement;
-  /** What a row's columns show: names or codes, gaps or ages. Another look comes with a wipe. */
-  lookOf?: (row: TowerRow) => string;
   /** Places the battle panel, and answers where rows are seen that may move with it. */
   prepareInlinePanel?: (rows: RowElements) => RowLayout;
   /** Draws the battle panel, once the list is in order. */
@@ -56,7 +53,6 @@ export function flipReorder(pass: TowerPass): void {
   const { tower, list, battle } = els;
   if (!tower || !list) return;
   const { domByCarIdx, rows, renderInlinePanel, playbackClock = null } = pass;
-  const uncover = coverChanges(looksOf(pass), !justWoke);
   setModeClasses(tower);
   setRowCount(tower, rows.length);
 
@@ -68,15 +64,7 @@ export function flipReorder(pass: TowerPass): void {
   renderInlinePanel?.(before);
   fitExpandedNames(tower);
   moveRows(domByCarIdx, before, playbackClock, STANDINGS_SWAP_MS);
-  uncover();
   justWoke = false;
-}
-
-function looksOf({ rows, domByCarIdx, lookOf = () => "" }: TowerPass) {
-  return rows.map((row) => {
-    const { carIdx } = row;
-    return { carIdx, element: domByCarIdx.get(carIdx), look: lookOf(row) };
-  });
 }
 
 function setModeClasses(tower: HTMLElement): void {
@@ -141,7 +129,6 @@ export function resetRenderState(): void {
   cancelAnimationFrame(frame);
   frame = 0;
   forgetMotion();
-  dropCovers();
 }
 
 /** The next pass shows everybody in his place, and nobody on his way there. */
