@@ -205,8 +205,8 @@ test("names and gaps never touch, and every header leaves the tower as high", as
   const headers: [string, Partial<LivePositions["meta"]>][] = [
     ["STARTING TYRES", { preStart: true, sessionState: 3 }],
     ["LAP 9 / 40", {}],
-    ["LAP 9 / 40YELLOW FLAG", { sessionFlags: 8 }],
-    ["LAP 9 / 40TRACK HAZARD", { trackHazard: { active: true, explicitYellow: false, hazards: [] } }],
+    ["LAP 9 / 40CAUTION", { sessionFlags: 8 }],
+    ["LAP 9 / 40CAUTION", { trackHazard: { active: true, explicitYellow: false, hazards: [] } }],
     ["RACE 1:46:40", { raceIsLapBased: false }],
     ["QUALIFYING 1:46:40", { mode: "QUALIFY", raceIsLapBased: false }],
   ];
@@ -214,7 +214,7 @@ test("names and gaps never touch, and every header leaves the tower as high", as
     stage.send("LivePositions", field(meta));
     await expect
       .poll(() => page.locator(".lap, .hazard--active .tower__hazard-title").allTextContents())
-      .toEqual(header.split(/(?=YELLOW|TRACK)/));
+      .toEqual(header.split(/(?=CAUTION)/));
     await standStill(page);
     const { rowCount, bottom, overlaps } = await page.evaluate(() => {
       const textEnd = (cell: Element) => {

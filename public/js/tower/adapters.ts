@@ -54,7 +54,6 @@ export function applySession(
     isGreen: hasFlag(SESSION_FLAG_BITS.green),
     isYellow: hasFlag(YELLOW_BITS),
     isCaution: hasFlag(CAUTION_BITS),
-    isLastPacedLap: hasFlag(CAUTION_BITS) && hasFlag(SESSION_FLAG_BITS.oneLapToGreen),
     isWhite: hasFlag(SESSION_FLAG_BITS.white),
     isRed: hasFlag(SESSION_FLAG_BITS.red),
     trackHazard: meta.trackHazard,

@@ -15,8 +15,8 @@ export const tower: Graphic = {
     <div id="lapInfo" class="lap-info" aria-hidden="true"></div>
   </header>
   <div id="trackHazard" class="tower__hazard" aria-hidden="true">
-    <div class="tower__hazard-title"></div>
-    <div class="tower__hazard-subtitle"></div>
+    <div class="tower__hazard-title">CAUTION</div>
+    <div class="tower__hazard-subtitle">TRACK HAZARD</div>
   </div>
   <div id="list" class="list"></div>
   <section id="towerBattle" class="tower__battle" aria-hidden="true">

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { hazardTexts, listTitle, sessionLine } from "./header";
+import { listTitle, sessionLine } from "./header";
 import { state, type TowerState } from "./state";
 
 const unchanged = { ...state };
@@ -39,14 +39,4 @@ test.each<[string, Partial<TowerState>, string, string]>([
   const shown = sessionLine().map((piece) => (typeof piece === "string" ? piece : piece.text));
   expect(shown.join("")).toBe(line);
   expect(listTitle()).toBe(title);
-});
-
-test.each<[string, Partial<TowerState>, string]>([
-  ["a yellow flag at one place", { isYellow: true }, "YELLOW FLAG, TRACK HAZARD"],
-  ["the pace car for everybody", { isYellow: true, isCaution: true }, "PACE CAR, FULL CAUTION"],
-  ["its last lap", { isCaution: true, isLastPacedLap: true }, "PACE CAR, 1 LAP TO GREEN"],
-  ["a car that stands, and no flag yet", {}, "TRACK HAZARD, SLOW CAR"],
-])("bands: %s", (_, session, texts) => {
-  Object.assign(state, session);
-  expect(hazardTexts().join(", ")).toBe(texts);
 });

@@ -81,28 +81,6 @@ function showFlags(tower: HTMLElement, hazard: HTMLElement | null): void {
   tower.classList.toggle("flag--white", state.isWhite);
   tower.classList.toggle("flag--green", state.isGreen && !state.isYellow && !state.isCheckered);
   setHidden(hazard, !hasHazard);
-  // Folding away, the bands still say what they said.
-  if (hazard && hasHazard) writeHazard(hazard);
-}
-
-/** The whole field behind the pace car is another thing than a yellow flag at one place. */
-export function hazardTexts(): [title: string, subtitle: string] {
-  if (state.isLastPacedLap) return ["PACE CAR", "1 LAP TO GREEN"];
-  if (state.isCaution) return ["PACE CAR", "FULL CAUTION"];
-  return isYellowOut() ? ["YELLOW FLAG", "TRACK HAZARD"] : ["TRACK HAZARD", "SLOW CAR"];
-}
-
-/** A car that stands on track opens the bands too, and nobody has waved a flag for it yet. */
-function isYellowOut(): boolean {
-  return state.isYellow || state.trackHazard.explicitYellow;
-}
-
-function writeHazard(hazard: HTMLElement): void {
-  const texts = hazardTexts();
-  hazard.classList.toggle("is-unflagged", !isYellowOut());
-  [...hazard.children].forEach((band, index) => {
-    setText(band, texts[index]!);
-  });
 }
 
 /** A text, or an element: the large number, and whatever follows it. */

@@ -70,8 +70,6 @@ export const state = {
   isYellow: false,
   /** The pace car slows the whole field down. */
   isCaution: false,
-  /** Behind the pace car: the race goes on at the end of this lap. */
-  isLastPacedLap: false,
   isCheckered: false,
   isWhite: false,
   isGreen: false,
