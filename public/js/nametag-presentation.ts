@@ -21,7 +21,6 @@ export interface TagContent {
 export interface TaggedDriver {
   driver: Driver;
   position: number | undefined;
-  placeInClass?: number | undefined;
 }
 
 const PHASES = ["showing", "hiding", "hidden"] as const;
