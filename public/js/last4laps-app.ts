@@ -1,7 +1,6 @@
 // The last four laps of two rivals, side by side: in each lap the slower one's time, and by how much the other was faster.
 
 import type { ComparedLaps, Last4LapsShow } from "../../contract/feed";
-import { writeClass } from "./common/class-name";
 import { inCapitals } from "./common/drivers";
 import { writeWhole } from "./common/text-fit";
 import { setText } from "./common/write";
@@ -60,9 +59,8 @@ Object.assign(window, {
   }),
 });
 
-function write({ rows = [], laps: numbers = [], carClass }: Last4LapsShow): void {
+function write({ rows = [], laps: numbers = [] }: Last4LapsShow): void {
   written = rows;
-  writeClass(card.querySelector<HTMLElement>(".class-name")!, carClass);
   for (const [at, lap] of laps.entries()) renew(lap, numbers[at] ? `LAP ${numbers[at]}` : "");
   rows.forEach(writeDriver);
   for (const [at, cell] of cells.entries()) {

@@ -129,10 +129,8 @@ function comparison(
       cells: row === 0 ? comparedCells(upper, lower) : comparedCells(lower, upper),
     };
   });
-  const [carClass, others] = order.map((position) => driversOf(session).get(position.carIdx)!.carClass);
   return {
     sessionNum: live.meta.sessionNum,
-    carClass: carClass?.name === others?.name ? carClass : undefined,
     endLap,
     laps: upper.map(({ lap }) => lap),
     rows,

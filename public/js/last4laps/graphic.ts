@@ -13,7 +13,7 @@ export const last4laps: Graphic = {
 <section class="timed-card last4-card" aria-hidden="true">
   ${motionBackgroundMarkup("last4-card__background")}
   <div class="last4-grid">
-    <div class="last4-title">LAST 4 LAPS<span class="class-name"></span></div>
+    <div class="last4-title">LAST 4 LAPS</div>
     ${cells('<div class="last4-lap"></div>')}
     ${ROW}
     ${ROW}
