@@ -109,7 +109,7 @@ function write(show: PolePositionShow): void {
   card.style.setProperty("--pp-letters", letterColorOn(title));
   field("title").textContent = isOfClass ? "CLASS" : "POLE";
   field("subtitle").textContent = isOfClass ? "POLE" : "POSITION";
-  writeClass(field("class"), carClass);
+  writeClass(field("class"), isOfClass ? carClass : undefined);
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   field("first-name").textContent = above;
   writeWhole(field("last-name"), below, NAME_ROOM_PX);
