@@ -1,7 +1,7 @@
 // What stands on a car's label, and its picture.
 
 import { lastingPen } from "../common/lasting-pen";
-import type { Size } from "./label-places";
+import type { Size } from "./covered-labels";
 import type { CarSlot, MapState } from "./state";
 
 export interface Label {

@@ -240,12 +240,6 @@ export function moveCars(ts: number): void {
   }
 }
 
-/** Where a car will be after that much time on the wall, if it goes on like this. */
-export function pctAhead({ renderPct, velocityPerMs }: CarSlot, wallMs: number): number {
-  const rate = state.isReplayed ? playbackRate(playbackMotion._playbackMotionClock) : 1;
-  return renderPct + velocityPerMs * wallMs * rate;
-}
-
 function isNumber(value: unknown): value is number {
   return typeof value === "number" && Number.isFinite(value);
 }

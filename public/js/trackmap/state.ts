@@ -36,8 +36,6 @@ export const state = {
   /** Of an outline that the operator has drawn. */
   outlineVersion: undefined as string | undefined,
   trackData: undefined as TrackRecord | undefined,
-  /** By how much dots, labels and the line are drawn larger than usual, where the whole picture is small. */
-  enlarged: 1,
   /** At equal steps of the path; the last one closes it. */
   pathPoints: [] as OutlinePoint[],
 

@@ -73,10 +73,9 @@ export function fitTrack(): void {
   const margin = MARGIN * unit;
   const box = { x: left - margin, y: top - margin, width: width + 2 * margin, height: height + 2 * margin };
   svg.setAttribute("viewBox", Object.values(box).join(" "));
-  // The band may not grow as much as what lies on it, or narrow hairpins would close.
-  svg.style.setProperty("--unit", `${unit * Math.sqrt(state.enlarged)}px`);
+  svg.style.setProperty("--unit", `${unit}px`);
   for (const element of masked) setAttributes(element, box);
-  placeStartFinish(unit * state.enlarged);
+  placeStartFinish(unit);
 }
 
 const ALONG_AXIS = { left: "Min", top: "Min", center: "Mid", right: "Max", bottom: "Max" } as const;

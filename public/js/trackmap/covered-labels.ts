@@ -1,0 +1,40 @@
+// Leaves out the labels that would lie over more important ones: nobody could read either.
+
+import { clamp } from "../scene/numbers";
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export interface PlacedLabel extends Size {
+  left: number;
+  top: number;
+  isShown: boolean;
+  /** From 0 to 1. */
+  opacity: number;
+}
+
+const FADE_MS = 140;
+/** Pixels between two labels. One that comes back needs more of them, or it would flicker beside a car as fast as its own. */
+const SPACE = { stay: 0, comeBack: 6 };
+
+/** Takes the labels in order of their importance. */
+export function leaveOutCovered(labels: readonly PlacedLabel[], elapsedMs: number): void {
+  const shown: PlacedLabel[] = [];
+  for (const label of labels) {
+    const space = label.isShown ? SPACE.stay : SPACE.comeBack;
+    label.isShown = !shown.some((other) => areCloser(label, other, space));
+    if (label.isShown) shown.push(label);
+    label.opacity = clamp(label.opacity + (label.isShown ? 1 : -1) * (elapsedMs / FADE_MS));
+  }
+}
+
+function areCloser(one: PlacedLabel, other: PlacedLabel, space: number): boolean {
+  return (
+    one.left < other.left + other.width + space &&
+    other.left < one.left + one.width + space &&
+    one.top < other.top + other.height + space &&
+    other.top < one.top + one.height + space
+  );
+}
