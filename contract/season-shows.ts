@@ -82,8 +82,6 @@ export interface RaceResultsShow extends StandingsShow {
 }
 
 export interface ResultRow extends StandingsDriver {
-  /** The surnames of those who took turns in a team's car. */
-  crew?: readonly string[] | undefined;
   cells: { kind: "bestLap" | "time" | "points" | "tyre"; text: string }[];
 }
 

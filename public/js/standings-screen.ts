@@ -2,7 +2,7 @@
 // a large picture of the driver whom it is about.
 
 import type { StandingsDriver } from "../../contract/feed";
-import { inCapitals, initialOf, namesOnCard } from "./common/drivers";
+import { initialOf, namesOnCard } from "./common/drivers";
 import { keepReadable } from "./common/logo-on-dark";
 import { createScore } from "./common/score";
 import { fitToWidth, textWidth, writeFitted, writeWhole } from "./common/text-fit";
@@ -48,7 +48,6 @@ export interface StandingsView {
 }
 
 export interface StandingsRow extends StandingsDriver {
-  crew?: readonly string[] | undefined;
   row: readonly { className: string; text: string; fontSize?: string }[];
 }
 
@@ -341,7 +340,6 @@ function rowOf(driver: StandingsRow | null, look: string): HTMLElement {
       "championship__name",
       box("championship__given-name", firstName),
       box("championship__surname", surname),
-      ...(driver.crew?.length ? [box("championship__crew", driver.crew.map(inCapitals).join(" · "))] : []),
     ),
     ...driver.row.map(({ className, text, fontSize }) => {
       const cell = box(`sm__cell ${className}`, text);
@@ -350,7 +348,6 @@ function rowOf(driver: StandingsRow | null, look: string): HTMLElement {
     }),
   );
   row.classList.toggle("is-camera", driver.isCamera);
-  row.classList.toggle("has-crew", Boolean(driver.crew?.length));
   row.dataset["driver"] = String(driver.customerId);
   return row;
 }

@@ -8,7 +8,6 @@ import { sessionModeForTiming } from "../../../public/js/laptiming/session-info"
 import { driversOf, isTeamEvent } from "../drivers";
 import { isSavedReplay } from "../simulator/tape";
 import { classesOf, fieldsIn } from "./class-names";
-import type { Crews } from "./crews";
 import { type Entrant, entrantsOf } from "./entrants";
 import { bestOf } from "./points";
 import { isHeat, liveClasses } from "./race-result";
@@ -33,8 +32,6 @@ export interface SeasonMoment {
   areResultsKnown: boolean;
   /** The driver on camera, or the last one who was. */
   camera: Entrant | undefined;
-  /** Who has driven the cars of teams. */
-  crews?: Pick<Crews, "of">;
   /** Whose table it is; without one, that of the fastest class. */
   carClassId?: number;
   season: Season | undefined;

@@ -111,7 +111,6 @@ function tableOf(
   const rows = results.map((result, at) => ({
     ...rowHead(result, at + 1),
     country: countryOf(result.driver, season),
-    crew: moment.crews?.of(sessionNum, result.driver.carIdx),
     isCamera: isSameDriver(result.driver, camera),
     cells: cellsOf(result),
   }));
