@@ -111,8 +111,6 @@ export interface RoundsDriver extends StandingsDriver {
   scores: {
     state: "scored" | "dropped" | "absent" | "pending";
     points: number;
-    /** Why he has none. */
-    result?: "DSQ" | "DNF" | "DNS";
   }[];
   points: number;
   minToGain: number | null;

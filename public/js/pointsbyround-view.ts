@@ -134,7 +134,7 @@ function placeOf(label: string, flag: HTMLElement, text: HTMLElement): HTMLEleme
   return box("points-by-round__place", bold, flag, text);
 }
 
-function scoreText({ state, points, result = "DNS" }: Score): string {
-  if (state === "absent") return result;
+function scoreText({ state, points }: Score): string {
+  if (state === "absent") return "DNS";
   return state === "pending" ? "–" : String(points);
 }

@@ -147,7 +147,7 @@ function scoredCell(scores: readonly Score[]): RoundsDriver["scores"][number] {
     (sum, score) => sum + score.correction + (score.isDropped ? 0 : score.points),
     0,
   );
-  if (only?.result && points === 0) return { state: "absent", points, result: only.result };
+  if (only?.result === "DNS" && points === 0) return { state: "absent", points };
   return { state: "scored", points: roundedPoints(points) };
 }
 
