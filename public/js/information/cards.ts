@@ -4,7 +4,7 @@ import type { NoticePayloads } from "../../../contract/feed";
 import type { InformationKind } from "../../../contract/regions";
 import { CARD_BACKGROUND } from "../common/look";
 import { readableDriverColor } from "../driver-format";
-import { driveMotionBackground, motionBackgroundMarkup } from "../motion-background";
+import { driveMotionBackground } from "../motion-background";
 import { placeMotions } from "../page/card-motions";
 import type { Moment } from "../page/showing";
 import type { MaybeClock } from "../playback-clock";
@@ -47,11 +47,8 @@ function plainCard({ kind, payload }: PlainNotice, page: PenaltyPage): NoticeCar
     element.classList.add(`penalty-${page}`);
     element.dataset["penaltyPage"] = page;
   }
-  element.innerHTML = motionBackgroundMarkup("info-background");
-  const background = element.firstElementChild!;
-  // Moves with the panel, and stands still with it in a replay.
-  background.append(part("info-pattern"));
-  element.append(...content);
+  const background = part("info-background", part("info-pattern"));
+  element.append(background, ...content);
   return {
     element,
     draw(moment, clock) {

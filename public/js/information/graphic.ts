@@ -2,5 +2,5 @@ import type { Graphic } from "../page/graphic";
 
 export const information: Graphic = {
   markup: `<div class="information-stage"></div>`,
-  styles: ["/css/motion-background.css", "/css/information.css"],
+  styles: ["/css/information.css"],
 };
