@@ -2,7 +2,6 @@
 // nor his tyres, and the first half stays.
 
 import type { PolePositionShow, ShownDriver } from "../../contract/feed";
-import { writeClass } from "./common/class-name";
 import { DEFAULT_FLAIR, namesOnCard } from "./common/drivers";
 import { CARD_BACKGROUND } from "./common/look";
 import { writeWhole } from "./common/text-fit";
@@ -109,7 +108,7 @@ function write(show: PolePositionShow): void {
   card.style.setProperty("--pp-letters", letterColorOn(title));
   field("title").textContent = isOfClass ? "CLASS" : "POLE";
   field("subtitle").textContent = isOfClass ? "POLE" : "POSITION";
-  writeClass(field("class"), isOfClass ? carClass : undefined);
+  field("class").textContent = isOfClass && carClass ? carClass.name : "";
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   field("first-name").textContent = above;
   writeWhole(field("last-name"), below, NAME_ROOM_PX);

@@ -1,7 +1,6 @@
 // What the cards of several notices have in common.
 
 import type { NoticeDriver, OfClass } from "../../../contract/feed";
-import { writeClass } from "../common/class-name";
 import { namesOnCard } from "../common/drivers";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import { splitDriverName } from "../driver-format";
@@ -25,10 +24,7 @@ export function surnameOn(driver: NoticeDriver): string {
 
 /** Among other classes, what is true within one says so. */
 export function classParts({ carClass, isOfClass }: OfClass): HTMLElement[] {
-  if (!carClass || !isOfClass) return [];
-  const name = part("class-name");
-  writeClass(name, carClass);
-  return [name];
+  return carClass && isOfClass ? [part("class-name", carClass.name)] : [];
 }
 
 function namesOf({ name, carNumber }: NoticeDriver): [string, string] {
