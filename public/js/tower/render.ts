@@ -6,11 +6,9 @@ import { columnShown, isStatColumn } from "./column";
 import { fitExpandedNames } from "./name-fit";
 import { doUpdateAndArrow, forgetArrows } from "./position-arrows";
 import {
-  captureRowLayout,
-  hasRestoredMotions,
+  layoutBefore,
   moveRows,
   type RowElements,
-  type RowLayout,
   reconcileChildren,
   resetRowMotion,
   STANDINGS_SWAP_MS,
@@ -41,10 +39,10 @@ interface TowerPass {
   rows: readonly TowerRow[];
   updateRow: (element: HTMLElement, row: TowerRow) => void;
   createRow: (row: TowerRow) => HTMLElement;
-  /** Places the battle panel, and answers where rows are seen that may move with it. */
-  prepareInlinePanel?: (rows: RowElements) => RowLayout;
+  /** Tells the battle panel its place. */
+  prepareInlinePanel?: () => void;
   /** Draws the battle panel, once the list is in order. */
-  renderInlinePanel?: (before: RowLayout) => void;
+  renderInlinePanel?: (isAwake: boolean) => void;
   /** While a replay drives the tower. */
   playbackClock?: MaybeClock;
 }
@@ -52,16 +50,17 @@ interface TowerPass {
 export function flipReorder(pass: TowerPass): void {
   const { tower, list, battle } = els;
   if (!tower || !list) return;
-  const { domByCarIdx, rows, renderInlinePanel, playbackClock = null } = pass;
+  const { domByCarIdx, rows, prepareInlinePanel, renderInlinePanel, playbackClock = null } = pass;
   setModeClasses(tower);
   setRowCount(tower, rows.length);
 
-  const before = placesSeen(pass);
+  const before = justWoke ? new Map() : layoutBefore(domByCarIdx, rows);
+  prepareInlinePanel?.();
   removeRowsBut(rows, domByCarIdx);
   const ordered = fillRows(pass);
   if (battle?.parentElement === list) ordered.splice(panelIndex(battle, rows), 0, battle);
   reconcileChildren(list, ordered, [battle]);
-  renderInlinePanel?.(before);
+  renderInlinePanel?.(!justWoke);
   fitExpandedNames(tower);
   moveRows(domByCarIdx, before, playbackClock, STANDINGS_SWAP_MS);
   justWoke = false;
@@ -83,21 +82,6 @@ function setRowCount(tower: HTMLElement, count: number): void {
   if (tower.dataset["rows"] === String(count)) return;
   tower.dataset["rows"] = String(count);
   tower.style.setProperty("--tower-rows", String(Math.max(1, count)));
-}
-
-/** Where viewers see every row that may move in this pass. */
-function placesSeen({ domByCarIdx, rows, prepareInlinePanel }: TowerPass): RowLayout {
-  // Asking where the rows stand costs a layout, and nothing moves in most passes.
-  const orderChanges = hasRestoredMotions() || rows.some((row) => hasMoved(row, domByCarIdx));
-  const carried = prepareInlinePanel?.(domByCarIdx) ?? [];
-  if (justWoke) return new Map();
-  const inList = orderChanges ? captureRowLayout(domByCarIdx) : [];
-  return new Map([...inList, ...carried]);
-}
-
-function hasMoved({ carIdx, pos }: TowerRow, domByCarIdx: RowElements): boolean {
-  const drawn = domByCarIdx.get(carIdx)?.dataset["position"];
-  return drawn !== undefined && drawn !== String(pos);
 }
 
 function removeRowsBut(rows: readonly TowerRow[], domByCarIdx: RowElements): void {

@@ -1,6 +1,7 @@
 // Slides rows to their new places. The page is laid out in the new order first; a row then starts from where it was
 // seen and falls into its place. Only transforms move, so the page is not laid out again meanwhile.
 
+import type { PositionEntry } from "../common/places";
 import { type MaybeClock, playbackRate } from "../playback-clock";
 
 export const STANDINGS_SWAP_MS = 720;
@@ -18,13 +19,7 @@ export const REPLAY_DRIFT_MS = 300;
 
 export type RowElements = Map<number, HTMLElement>;
 /** By car index: where its row was seen, and for which position. */
-export type RowLayout = Map<number, RowPlace>;
-export interface RowPlace {
-  top: number;
-  position: number;
-  /** Slides even without a change of position: the battle panel takes it in, gives it back or pushes it. */
-  isCarried?: boolean;
-}
+export type RowLayout = Map<number, { top: number; position: number }>;
 
 export interface CapturedMotion {
   carIdx: number;
@@ -41,8 +36,16 @@ const activeMotions = new Map<
 >();
 const restoredMotions = new Map<number, CapturedMotion>();
 
-export function hasRestoredMotions(): boolean {
-  return restoredMotions.size > 0;
+/** Asking where rows stand costs a layout, and nothing moves in most passes. */
+export function layoutBefore(
+  rows: RowElements,
+  cars: readonly Pick<PositionEntry, "carIdx" | "pos">[],
+): RowLayout {
+  const isMoving = cars.some(({ carIdx, pos }) => {
+    const drawn = rows.get(carIdx)?.dataset["position"];
+    return drawn !== undefined && drawn !== String(pos);
+  });
+  return isMoving ? captureRowLayout(rows) : new Map();
 }
 
 export function captureRowLayout(rows: RowElements): RowLayout {
@@ -83,7 +86,7 @@ export function moveRows(
   const rate = playbackRate(clock);
   const moving = [...rows].filter(([carIdx, row]) => {
     const place = before.get(carIdx);
-    return restoredMotions.has(carIdx) || place?.isCarried || (place && place.position !== positionOf(row));
+    return restoredMotions.has(carIdx) || (place && place.position !== positionOf(row));
   });
   for (const [carIdx] of moving) stop(carIdx);
   const tops = moving.map(([, row]) => seenTop(row));
@@ -126,10 +129,9 @@ export function resetRowMotion(): void {
   restoredMotions.clear();
 }
 
-/** Only those of cars: what else the battle panel moves has numbers below 0. */
 export function captureRowMotion(): CapturedMotion[] {
   return [...activeMotions]
-    .filter(([carIdx, { animation }]) => carIdx >= 0 && animation.playState !== "finished")
+    .filter(([, { animation }]) => animation.playState !== "finished")
     .map(([carIdx, { animation, offset, gained, duration }]) => ({
       carIdx,
       offset,
@@ -183,9 +185,9 @@ function stop(carIdx: number): void {
   activeMotions.delete(carIdx);
 }
 
-/** Below the top of the list, as the viewer sees it at this moment of a move. */
+/** Below the top of what it stands in, as the viewer sees it at this moment of a move. */
 function seenTop(row: HTMLElement): number {
-  return row.getBoundingClientRect().top - row.closest(".list")!.getBoundingClientRect().top;
+  return row.getBoundingClientRect().top - row.parentElement!.getBoundingClientRect().top;
 }
 
 function positionOf(row: HTMLElement): number {
