@@ -283,9 +283,6 @@ function battleGap(box: HTMLElement, ahead: PositionEntry, behind: PositionEntry
   setColour(box, "--battle-right-color", behind.carIdx);
   const pair = `${ahead.carIdx}:${behind.carIdx}`;
   const areNeighbours = Number(behind.pos) === Number(ahead.pos) + 1;
-  // A car on its way through the pits may stand between the two for a moment: their gap stays as it was.
-  if (!areNeighbours && box.dataset["pair"] === pair) return box;
-  box.dataset["pair"] = pair;
   const gap = refreshedBattleGap(gapCache, pair, performance.now(), () =>
     areNeighbours ? adjacentBattleGap(ahead, behind) : null,
   );
