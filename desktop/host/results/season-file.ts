@@ -28,7 +28,6 @@ import {
   type SeasonDriver,
   type SeasonRace,
 } from "./season";
-import { remarksOn } from "./season-remarks";
 
 export interface ReadSeason {
   season: Season;
@@ -68,7 +67,6 @@ export function readSeason(text: string): ReadSeason {
       untouched: written.filter(({ mark, race }) => mark && mark === markOf(race)).map(({ race }) => race),
     };
   });
-  remarks.push(...remarksOn(season, driven, file));
   return { season, remarks };
 }
 
