@@ -4,7 +4,7 @@ import type { RaceWinnerShow } from "../../contract/feed";
 import { GRAPHICS } from "../../contract/graphics";
 import { namesOnCard } from "./common/drivers";
 import { CAR_CARD_BACKGROUND } from "./common/look";
-import { surnameForms, writeFitted } from "./common/text-fit";
+import { writeFitted, writeWhole } from "./common/text-fit";
 import { setText } from "./common/write";
 import { driverAccentColor, readableDriverColor } from "./driver-format";
 import { callUpCard, shownCard } from "./page/card-console";
@@ -73,7 +73,7 @@ function writeDriver(driver: NonNullable<RaceWinnerShow["driver"]>): void {
   writeFitted(part(".race-winner-card__outline"), carNumber, NUMBER_ROOM_PX, SMALLEST_NUMBER);
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   part("#raceWinnerFirstName").textContent = above;
-  writeFitted(part("#raceWinnerLastName"), surnameForms(below), NAME_ROOM_PX);
+  writeWhole(part("#raceWinnerLastName"), below, NAME_ROOM_PX);
   void showCar(carImageUrl, carNumber);
 }
 
