@@ -96,21 +96,12 @@ function wrongStandings(host: LeagueHost, ofClass: Choice, table: string, sheet:
 }
 
 function wrongResult(host: LeagueHost, ofClass: Choice, evening: Evening, result: Result): string[] {
-  const { drivers, entries } = evening;
   const { table, placed, disqualified } = result;
-  const namesOf = (some: readonly Driver[]) => some.map((driver) => entries.get(driver)!.UserName);
+  const namesOf = (some: readonly Driver[]) => some.map((driver) => evening.entries.get(driver)!.UserName);
   const pages = ofClass(host.show<RaceResultsShow>("raceresults"))?.pages ?? [];
   const shown = pages[0]?.map(({ name, cells }) => (cells[1]!.text === "DSQ" ? `(${name})` : name)) ?? [];
   const [due, out] = [placed, disqualified].map(namesOf) as [string[], string[]];
-  const inTower = host.tower().map((carIdx) => entries.get(drivers[carIdx - 1]!)!.UserName);
-  return [
-    ...differs(`results of ${table}`, shown, [...due, ...out.map((name) => `(${name})`)]),
-    ...differs(
-      `tower of ${table}`,
-      inTower.filter((name) => [...due, ...out].includes(name)),
-      [...due, ...out],
-    ),
-  ];
+  return differs(`results of ${table}`, shown, [...due, ...out.map((name) => `(${name})`)]);
 }
 
 function wrongPodium(host: LeagueHost, { drivers, entries, results }: Evening): string[] {

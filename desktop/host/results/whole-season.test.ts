@@ -245,9 +245,6 @@ test("all tables agree with a sheet that was reckoned by hand, after every round
     const podium = host.show<CeremonyContent>("podium")[0]!.drivers.map(({ name }) => name);
     // The simulator's number must not be signed by the winner.
     expect(podium).toEqual(result.slice(0, 3).map(({ name }) => name.replace(/\d/, "")));
-    const { entries } = (second ?? first)!;
-    const inTower = host.tower().map((carIdx) => entries[carIdx - 1]!.UserName);
-    expect(inTower).toEqual(result.map(({ name }) => name));
   }
 
   // Somebody looks at the first race of that double evening again.
