@@ -104,14 +104,6 @@ export interface AutoDirectorState {
   queueStatus?: PanelText;
 }
 
-/** What every page of the panel has to say of the picture on air. */
-export interface PictureState {
-  /** Viewers see the race as it was, and nobody will bring them back by himself. */
-  isPast: boolean;
-  /** By something else than his switch. */
-  hasDirectorStopped: boolean;
-}
-
 export interface RaceMoment {
   id: string;
   type: ClipEventType;

@@ -105,7 +105,7 @@ export function buildNavigation(sidebar: Element, shells: Element): void {
 }
 
 /** The next Tab goes on from there. */
-export function focusTitle(): void {
+function focusTitle(): void {
   // The director's page has none before it is opened for the first time.
   const title = $(".page.visible h1") ?? $(".page.visible");
   title?.setAttribute("tabindex", "-1");

@@ -77,7 +77,6 @@ async function lookForHost(): Promise<"stranger" | "nobody" | "silent" | "host">
 /** The sidebar too: nobody knows now whether the simulator is there, and an import would fail for a false reason. */
 function setReachable(isReachable: boolean): void {
   keepFocus(() => {
-    for (const part of document.querySelectorAll<HTMLElement>(".sidebar, #pages, #picture"))
-      part.inert = !isReachable;
+    for (const part of document.querySelectorAll<HTMLElement>(".sidebar, #pages")) part.inert = !isReachable;
   });
 }

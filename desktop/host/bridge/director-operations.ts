@@ -7,10 +7,8 @@ import type { Direction } from "../direction/direction";
 import { refuse } from "../refusal";
 import type { Tracks } from "../server/tracks";
 import type { Operations } from "./bridge";
-import type { PictureWatch } from "./picture";
 
 type DirectorOperation =
-  | "getPicture"
   | "directorConsole"
   | "directorCommand"
   | "directorAuto"
@@ -22,21 +20,18 @@ export interface DirectorOperationParts {
   store: ConfigurationStore;
   tracks: Tracks;
   direction: Pick<Direction, "director">;
-  picture: PictureWatch;
 }
 
 export function createDirectorOperations({
   store,
   tracks,
   direction,
-  picture,
 }: DirectorOperationParts): Pick<Operations, DirectorOperation> {
   const { console, auto } = direction.director;
   const set = (patch: Record<string, unknown>) =>
     store.change((config) => changeSection(config, "director", patch));
 
   return {
-    getPicture: () => picture.state,
     directorConsole: () => ({ ok: true, ...console.snapshot() }),
     directorCommand: (request) => console.command(isObject(request) ? request : {}),
     directorAuto(request) {
@@ -49,7 +44,6 @@ export function createDirectorOperations({
         if (!answer.ok) return answer;
       } else {
         auto.stop({ code: "director.history.byHand" });
-        picture.excuseDirector();
       }
       return { ok: true, auto: auto.state };
     },

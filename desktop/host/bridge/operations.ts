@@ -47,7 +47,6 @@ import { createDirectorOperations } from "./director-operations";
 import type { EntryList } from "./entry-list";
 import { createHighlightOperations } from "./highlight-operations";
 import { createMirrorOperations, type MirrorOperationParts } from "./mirror-operations";
-import type { PictureWatch } from "./picture";
 import { createReplayOperations } from "./replay-operations";
 
 export interface OperationParts extends MirrorOperationParts {
@@ -60,7 +59,6 @@ export interface OperationParts extends MirrorOperationParts {
   setPlayback(region: Region, isOn: boolean): void;
   tower(): TowerSight;
   direction: Direction;
-  picture: PictureWatch;
   entryList: EntryList;
   shortcuts: Shortcuts;
   session(): SessionInfoRecord;
