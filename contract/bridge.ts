@@ -280,8 +280,6 @@ export interface BridgeOperations {
   highlightsToggleClip(clipId: string, included: boolean): HostAnswer<ClipList>;
   highlightsUpdateClipCamera(clipId: string, groupName: string): HostAnswer<ClipList>;
   highlightsReset(): HostAnswer;
-  /** Takes that back. */
-  highlightsRestore(): HostAnswer;
   getReelPlayer(): ReelPlayer & { sequence: HighlightClip[] };
   /** From scripts it also takes a part of one clip. Held, that comes beneath `hlTransitionBegin`, whose end lets it run. */
   hlPlaybackStart(

@@ -13,7 +13,6 @@ import type { StateText } from "../answers";
 import { element } from "../dom";
 import { api, onPresence } from "../host";
 import { i18n, t } from "../i18n";
-import { showNotice } from "../notice";
 import { keepFocus } from "../page";
 import { drawClipTable, markClip } from "./clip-table";
 import { ACTION_CONTROLS, control } from "./markup";
@@ -61,12 +60,9 @@ export function drawHighlightsTexts(): void {
 // What the operator asks for
 
 function bindReels(): void {
-  onClickForReel("hlBtnReset", async () => {
-    const hasMoments = (state.lastStatus?.eventCount ?? 0) > 0;
+  onClickForReel("hlBtnReset", () => {
     state.scanRequestError = null;
-    const answer = await api.highlightsReset();
-    if (answer.ok && hasMoments) offerToRestore();
-    return answer;
+    return api.highlightsReset();
   });
   onClickForReel("hlBtnScan", async () => {
     state.scanRequestError = null;
@@ -94,20 +90,6 @@ function bindReels(): void {
     if (answer?.ok) state.scanning = false;
     drawControls();
     readStatus();
-  });
-}
-
-/** One click beside the one that was meant would cost the whole race. */
-function offerToRestore(): void {
-  showNotice(t("highlights.cleared"), {
-    label: t("highlights.restore"),
-    run() {
-      ask(async () => {
-        const answer = await api.highlightsRestore();
-        await readStatus();
-        return answer;
-      });
-    },
   });
 }
 
