@@ -18,8 +18,6 @@ export interface DirectorSnapshot {
   unavailableReason: PanelText | null;
   trackName: string;
   trackId: number | null;
-  /** Of an outline that the operator has drawn. */
-  outlineVersion?: string;
   monitor: DirectorMonitor;
   /** The picture. */
   replay: {

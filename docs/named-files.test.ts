@@ -16,7 +16,7 @@ const FILES = [
 const isFile = (name: string) =>
   /^[\w./-]+$/.test(name) && /\w\/|\w\.(ts|mjs|css|html|tsv|md|cmd)$/.test(name);
 /** What operators put into the data folder, and what commands write. */
-const IS_ELSEWHERE = /^(tracks|seasons|logos|shots)\//;
+const IS_ELSEWHERE = /^(seasons|logos|shots)\//;
 
 test.each([
   "README.md",

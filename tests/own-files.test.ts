@@ -16,7 +16,6 @@ const RACE = 2;
 const LOGO = readFileSync("public/images/iRacing-Inline-BW-White.png");
 const FILES: [name: string, wrong: string, right: string | Buffer][] = [
   ["logos/leagues/77.png", "\0\0\0\x18ftypheic", LOGO],
-  ["tracks/999.json", '{\n "path": "M0 0H900V900M30 30H90" }', '{ "path": "M0 0H900V900Z" }'],
   ["seasons/league-77-5.json", '{\n "races": [\n  { "round": 1 "track": "Spa" } ] }', '{ "races": [] }'],
 ];
 
@@ -41,23 +40,18 @@ test("each file with a fault is told with what to do, until it is mended", async
   let told = "";
   const drive = setInterval(() => {
     const { telemetry, sessionText } = weekendMoment(RACE, (time += 0.06), 8);
-    const text = sessionText
-      .replace("LeagueID: 0", "LeagueID: 77")
-      .replace("SeasonID: 0", "SeasonID: 5")
-      .replace(/TrackID: \d+/, "TrackID: 999");
+    const text = sessionText.replace("LeagueID: 0", "LeagueID: 77").replace("SeasonID: 0", "SeasonID: 5");
     listeners!.onFrame(text === told ? { telemetry } : { telemetry, sessionText: text });
     told = text;
   }, 60);
   try {
     const tower = await openPage(host, "/left.html?target=obs");
-    const map = await openPage(host, "/trackmap.html?target=obs");
     const panel = await openPanel(host, { width: 800, height: 700 });
     const said = async (region: string) => {
       await turnTo(panel, region);
       return panel.locator(`#${region}Troubles`).innerText();
     };
     await expect.poll(() => said("left")).toMatch(/77\.png can't be shown .* save it as a PNG/);
-    await expect.poll(() => said("trackmap")).toMatch(/^Line 2 of .*999\.json: .* several lines/);
     await expect.poll(() => said("fullscreen")).toMatch(/Line 3 of .*league-77-5\.json: A comma/);
     for (const language of LOCALES) {
       await chooseLanguage(panel, language);
@@ -70,23 +64,15 @@ test("each file with a fault is told with what to do, until it is mended", async
     const logo = tower.frameLocator("iframe").locator('#seriesLogo[src^="/logos/leagues/77?"]');
     await logo.waitFor({ timeout: 20_000 });
     const first = await logo.getAttribute("src");
-    await map.frameLocator("iframe").locator('#track-path[d="M0 0H900V900Z"]').waitFor({ state: "attached" });
 
     // Another one in its place comes by itself.
     write("logos/leagues/77.png", readFileSync("public/assets/branding/tarvel-logo-light.png"));
-    write("tracks/999.json", '{ "path": "M0 0H900V600Z" }');
     await expect.poll(() => logo.getAttribute("src"), { timeout: 20_000 }).not.toBe(first);
-    await map.frameLocator("iframe").locator('#track-path[d="M0 0H900V600Z"]').waitFor({ state: "attached" });
-
-    // Of a circuit that can't be drawn, nothing stays on air.
-    write(FILES[1]![0], FILES[1]![1]);
-    const line = map.frameLocator("iframe").locator("#track-start-finish");
-    await expect.poll(() => line.boundingBox().then((box) => box?.width ?? 0)).toBe(0);
 
     // Seasons are written after the evening.
     clearInterval(drive);
     listeners!.onConnection(false);
-    write(FILES[2]![0], FILES[2]![1]);
+    write(FILES[1]![0], FILES[1]![1]);
     await expect.poll(() => said("fullscreen")).toMatch(/league-77-5\.json: A comma/);
   } finally {
     clearInterval(drive);

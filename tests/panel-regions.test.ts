@@ -1,6 +1,3 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
 import type { RegionStateRecord, RegionStatus } from "../contract/feed";
 import type { Region, Target } from "../contract/regions";
@@ -278,19 +275,5 @@ test("another language reaches an open drawer, whose settings then still work", 
   expect(await drawer.getByLabel("Duration of Incidents").inputValue()).toBe("30");
   await drawer.getByRole("button", { name: "Close config" }).click();
   expect(await settings.getAttribute("aria-expanded")).toBe("false");
-  expect(panel.errors).toEqual([]);
-});
-
-test("the map's page says why the map is empty", async () => {
-  const data = mkdtempSync(join(tmpdir(), "tarvel-map-"));
-  mkdirSync(join(data, "tracks"));
-  const outline = join(data, "tracks", "9001.json");
-  writeFileSync(outline, "{}");
-  const panel = await openPanel(await startHost({ data }));
-  await showRegion(panel, "trackmap");
-  const reason = panel.locator("#trackmapTroubles");
-  await expect.poll(() => reason.textContent()).toContain(`Line 1 of ${outline}: “path” is missing.`);
-  await chooseLanguage(panel, "es");
-  await expect.poll(() => reason.textContent()).toContain(`Línea 1 de ${outline}: Falta “path”.`);
   expect(panel.errors).toEqual([]);
 });

@@ -127,8 +127,8 @@ function placeOnCamera({ frame, positions }: Race): number | null {
 
 /** A circuit that could not be loaded is asked for again with the next session document. */
 async function loadZones({ sessionInfo }: Race): Promise<void> {
-  const { TrackID: trackId, TrackNumTurns: turnCount, OutlineVersion } = sessionInfo?.WeekendInfo ?? {};
-  const wanted = `${trackId} ${turnCount} ${OutlineVersion}`;
+  const { TrackID: trackId, TrackNumTurns: turnCount } = sessionInfo?.WeekendInfo ?? {};
+  const wanted = `${trackId} ${turnCount}`;
   if (track === wanted) return;
   track = wanted;
   const geometry = await loadTrackGeometry(trackId, { turnCount }).catch(() => null);

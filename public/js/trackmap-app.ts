@@ -82,10 +82,8 @@ function beginRace({ isLive }: Race, why: string): void {
 }
 
 function takeSession({ sessionInfo }: Race): void {
-  const { TrackID, OutlineVersion } = sessionInfo?.WeekendInfo ?? {};
-  const trackId = Number(TrackID ?? Number.NaN);
-  const isDrawn = trackId === state.trackId && OutlineVersion === state.outlineVersion;
-  if (Number.isInteger(trackId) && !isDrawn) void loadTrack(trackId, OutlineVersion);
+  const trackId = Number(sessionInfo?.WeekendInfo?.TrackID ?? Number.NaN);
+  if (Number.isInteger(trackId) && trackId !== state.trackId) void loadTrack(trackId);
   drivers = readDrivers(sessionInfo, drivers);
   for (const car of state.cars) {
     const driver = drivers.get(car.carIdx);

@@ -1,8 +1,6 @@
 // The pictures in README.md and docs/. They are kept in the repository, so each is taken only for whoever asks for it by its name.
 
-import { readFileSync } from "node:fs";
 import { DEFAULT_PORT } from "../../contract/feed";
-import { CIRCUIT } from "../../desktop/host/simulator/weekend/circuit";
 import { BROADCAST_PATH } from "./broadcast";
 import { chequered, green, inRace, type Moment, region } from "./moment";
 import { stingers } from "./stingers";
@@ -13,7 +11,6 @@ const FOLDER = "docs/pictures";
 const TABLE = { width: 1280, height: 720 };
 /** Each table stands complete by then. */
 const STANDING_MS = 12_000;
-const MAP = { x: 1280, y: 0, width: 640, height: 360 };
 
 export const DOCS: readonly Moment[] = [
   {
@@ -54,14 +51,6 @@ export const DOCS: readonly Moment[] = [
     address: region("fullscreen"),
     ...tableFilm("PointsByRound", [STANDING_MS], TABLE),
   },
-  {
-    name: "own-circuit",
-    keptAs: `${FOLDER}/own-circuit.jpg`,
-    at: inRace(green + 500),
-    address: region("trackmap"),
-    files: { [`tracks/${CIRCUIT.trackId}.json`]: exampleIn("docs/own-circuits.md") },
-    take: (page) => page.screenshot({ clip: MAP }),
-  },
 ];
 
 /** A page of the control panel, once it has this. Readers see the port that Tarvel has on their own PC. */
@@ -86,9 +75,4 @@ function panelPage(name: string, at: string, button: string, shown: string, heig
       return page.screenshot();
     },
   };
-}
-
-/** Readers see what comes of the very lines that they copy. */
-function exampleIn(file: string): string {
-  return /```json\n([\s\S]*?)```/.exec(readFileSync(file, "utf8"))![1]!;
 }

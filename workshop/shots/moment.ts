@@ -23,8 +23,6 @@ export interface Moment {
   is3d?: true;
   /** The file of the repository that this picture takes the place of. */
   keptAs?: string;
-  /** What the operator has put into the data folder, by its path there. */
-  files?: Readonly<Record<string, string>>;
   /** The operator sits in one of the cars. */
   isDriver?: boolean;
   /** The drivers have names that are hard on graphics. */

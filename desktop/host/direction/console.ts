@@ -223,7 +223,7 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
       const record = session();
       const reason = whyUnavailable();
       const entry = record.SessionInfo?.Sessions?.find(({ SessionNum }) => SessionNum === meta.sessionNum);
-      const { TrackDisplayName = "", TrackID = null, OutlineVersion } = record.WeekendInfo ?? {};
+      const { TrackDisplayName = "", TrackID = null } = record.WeekendInfo ?? {};
       const isConnected = parts.isConnected() && newest !== undefined;
       const { AirTemp: airTemp, TrackTempCrew: trackTemp, WindVel: windSpeed } = newest ?? {};
       return {
@@ -235,7 +235,6 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
         unavailableReason: reason,
         trackName: TrackDisplayName,
         trackId: TrackID,
-        ...(OutlineVersion && { outlineVersion: OutlineVersion }),
         monitor: {
           sessionType: entry?.SessionType ?? "",
           sessionName: entry?.SessionName ?? "",

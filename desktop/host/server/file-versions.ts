@@ -11,7 +11,6 @@ export interface FileVersions {
 }
 
 export function createFileVersions(
-  field: "LogoVersion" | "OutlineVersion",
   /** Sessions with the same one share their file. */
   keyOf: (record: SessionInfoRecord) => unknown,
   onChange: () => void,
@@ -20,7 +19,7 @@ export function createFileVersions(
   return {
     completed(record) {
       const version = versions.get(keyOf(record));
-      return version ? { ...record, WeekendInfo: { ...record.WeekendInfo, [field]: version } } : record;
+      return version ? { ...record, WeekendInfo: { ...record.WeekendInfo, LogoVersion: version } } : record;
     },
     note(record, file) {
       const [key, version] = [keyOf(record), file && versionOf(file)];

@@ -71,7 +71,7 @@ export interface LogoParts {
 }
 
 export function createLogos({ dataFolder, onChange, onProblem }: LogoParts): Logos {
-  const versions = createFileVersions("LogoVersion", addressOf, onChange);
+  const versions = createFileVersions(addressOf, onChange);
 
   return {
     completed: versions.completed,

@@ -35,22 +35,21 @@ export function createMapPanel(options: { onSelect(carIdx: number): void; isVisi
     ]),
   ]);
 
-  /** The circuit with its version. */
-  let asked = "";
+  let asked: number | null | undefined;
   let status: Status = "waiting";
 
-  async function load(trackId: number | null, wanted: string): Promise<void> {
-    asked = wanted;
+  async function load(trackId: number | null): Promise<void> {
+    asked = trackId;
     map.clear();
     status = trackId === null ? "waiting" : "loading";
     if (trackId === null) return;
     try {
       const { track } = await accepted(api.directorTrack(trackId));
-      if (asked !== wanted) return;
+      if (asked !== trackId) return;
       if (!map.show(track as TrackRecord)) throw new Error(`track-map-missing: ${trackId}`);
       status = "shown";
     } catch (error) {
-      if (asked !== wanted) return;
+      if (asked !== trackId) return;
       console.warn("[director-cut] Track map unavailable:", error);
       status = "missing";
     }
@@ -66,14 +65,13 @@ export function createMapPanel(options: { onSelect(carIdx: number): void; isVisi
   return {
     element: panel,
     draw(state) {
-      const { connected, monitor, replay, drivers, trackId, outlineVersion } = state.snapshot;
+      const { connected, monitor, replay, drivers, trackId } = state.snapshot;
       const shown = !connected ? "disconnected" : monitor.frozen ? "frozen" : "live";
       panel.dataset["mode"] = shown;
       setText(mode, t(`director.map.${shown}`));
       setText(clock, hasSnapshot(state) ? clockText(monitor.sessionTime) : "--");
       map.canvas.setAttribute("aria-label", t("director.map.title"));
-      const wanted = `${trackId} ${outlineVersion}`;
-      if (wanted !== asked) load(trackId, wanted);
+      if (trackId !== asked) load(trackId);
       drawNote();
       map.update(connected ? drivers : [], {
         selected: state.carIdx,

@@ -33,8 +33,6 @@ export const NO_HAZARD: Readonly<TrackHazard> = Object.freeze({
 
 export const state = {
   trackId: undefined as number | undefined,
-  /** Of an outline that the operator has drawn. */
-  outlineVersion: undefined as string | undefined,
   trackData: undefined as TrackRecord | undefined,
   /** At equal steps of the path; the last one closes it. */
   pathPoints: [] as OutlinePoint[],

@@ -35,8 +35,8 @@ const masked = ["track-hollow", "track-hollow-base"].map(element<SVGElement>);
 let generation = 0;
 
 /** A track that can't be loaded is forgotten, so that the next session document asks for it again. */
-export async function loadTrack(trackId: number, outlineVersion?: string): Promise<void> {
-  Object.assign(state, { trackId, outlineVersion });
+export async function loadTrack(trackId: number): Promise<void> {
+  state.trackId = trackId;
   const ownGeneration = ++generation;
   try {
     const response = await fetch(`/api/trackmap/${trackId}`);
