@@ -111,21 +111,6 @@ test("two panels show each other's changes, and neither keeps what the host refu
   expect(await theirs.locator("#selectTowerGapMode").inputValue()).toBe("leader");
 });
 
-test("a question stands until it is answered, though the tower's buttons have something to say too", async () => {
-  await openSettings(mine, "left", "standings");
-  const collapse = (towerCollapsed: boolean) =>
-    mine.evaluate((on) => window.api.setTowerConfig({ towerCollapsed: on }), towerCollapsed);
-  await collapse(true);
-  await mine.locator("#btnTowerTyre").click();
-  await seeNotice(mine, "The tower is collapsed.");
-  await collapse(false);
-  await mine.locator("#btnQuit").click();
-  await seeNotice(mine, "All graphics will leave");
-  await mine.locator("#btnTowerNormal").click();
-  await mine.evaluate(() => window.api.getVersion());
-  expect(await mine.getByText("All graphics will leave").isVisible()).toBe(true);
-});
-
 test("an answer that comes late brings no old settings back", async () => {
   const panel = await openPanel(host);
   let isSlow = false;

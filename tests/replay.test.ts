@@ -90,8 +90,7 @@ test("the left region follows the simulator's replay and comes back, the others 
   await expect.poll(graphicsInPlace, PATIENTLY).toEqual(["standings"]);
   expect(tower.last("TowerPreviewState")).toEqual({ collapsed: true });
   await expect.poll(race.saysReplay).toBe(true);
-  expect(await panel.call("setTowerMode", "bestLap")).toMatchObject({ awaits: "show.towerFolded" });
-  await panel.call("setTowerMode", "normal");
+  expect(await panel.call("showOverlayNow", "standings")).toMatchObject({ code: "show.towerFolded" });
 
   // The picture is live again, and the tower with it.
   simulator.send({ kind: "replayToEnd" });

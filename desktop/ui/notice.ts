@@ -16,13 +16,12 @@ interface Action {
   run(): void;
 }
 /** Takes away the notice that it came with, and none that has taken its place since. */
-export type HideNotice = () => void;
+type HideNotice = () => void;
 
 /** With a button when there is something to do about it. */
-export function showNotice(text: string, action?: Action): HideNotice {
+export function showNotice(text: string, action?: Action): void {
   const hide = place(text, action);
   removal = setTimeout(hide, action ? DECIDING_TIME_MS : READING_TIME_MS);
-  return hide;
 }
 
 /** Stays until it is hidden. */

@@ -28,12 +28,7 @@ import { languageState } from "../language";
 import { openInBrowser } from "../open-in-browser";
 import { refuse } from "../refusal";
 import type { Schedule } from "../regions/schedule";
-import {
-  isOfOtherSessions,
-  type TowerSight,
-  whatTowerAwaits,
-  whyRowsAreUnseen,
-} from "../regions/tower-buttons";
+import { isOfOtherSessions, type TowerSight, whyRowsAreUnseen } from "../regions/tower-buttons";
 import { LOOPBACK } from "../server/server";
 import { type Sounds, withoutSounds } from "../server/sounds";
 import type { Tracks } from "../server/tracks";
@@ -158,8 +153,7 @@ export function createOperations(parts: OperationParts): Operations {
       const { towerMode } = store.config.standings;
       // Towers hear of a change as of every other. They start a mode afresh when it is pressed again.
       if (towerMode === before) feed.send("TowerMode", () => ({ mode: towerMode }));
-      const awaits = whatTowerAwaits(towerMode, parts.tower());
-      return awaits ? { ...answer, awaits } : answer;
+      return answer;
     },
     previewTowerConfig(look) {
       if (!isObject(look) || typeof look.collapsed !== "boolean") return refuse("config.invalidValue");

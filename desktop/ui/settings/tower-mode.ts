@@ -4,7 +4,7 @@ import type { TowerMode } from "../../../contract/feed";
 import { applyDomainConfig, serverText } from "../configuration";
 import { element } from "../dom";
 import { api } from "../host";
-import { type HideNotice, showNotice } from "../notice";
+import { showNotice } from "../notice";
 import { $, i18nElement } from "../page";
 import type { Label } from "./controls";
 import { labelled } from "./setting-controls";
@@ -20,8 +20,6 @@ const MODE_BUTTONS: readonly [id: string, mode: TowerMode, label: Label][] = [
 ];
 
 let activeTowerMode: TowerMode = "normal";
-/** The last press brought nothing, and a notice says why. */
-let hideExplanation: HideNotice | undefined;
 
 export function buildTowerModes(place: Element): void {
   place.append(
@@ -52,9 +50,7 @@ export function bindTowerMode(): void {
       const pending = applyDomainConfig(api.setTowerMode(next), "standings");
       updateTowerBtns(next);
       const answer = await pending;
-      const code = answer.ok ? answer.awaits : answer.code;
-      hideExplanation?.();
-      hideExplanation = code ? showNotice(serverText({ code })) : undefined;
+      if (!answer.ok && answer.code) showNotice(serverText(answer));
     });
   }
 }
