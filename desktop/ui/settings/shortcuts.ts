@@ -41,7 +41,6 @@ let last4Status: ShortcutStatus | null = null;
 
 export function buildShortcuts(place: Element): void {
   place.append(
-    i18nElement("h3", { className: "card-title" }, "overlays.last4laps.shortcuts"),
     ...SHORTCUTS.map(({ name, result }) => {
       const inputId = `inputLast4${name}Shortcut`;
       return element("div", { className: "setting setting--wide" }, [
