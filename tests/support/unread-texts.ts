@@ -29,7 +29,7 @@ export function unreadTexts(): string[] {
     const texts = document.createTreeWalker(place, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
       if (node instanceof Text) return NodeFilter.FILTER_ACCEPT;
       // A clip's tooltip tells in a sentence what its row says.
-      const isPassedOver = (node as Element).matches("select, .unseen, .nav-contents, [hidden], tr[title]");
+      const isPassedOver = (node as Element).matches("select, .unseen, [hidden], tr[title]");
       return isPassedOver ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP;
     });
     while (texts.nextNode()) {
