@@ -24,8 +24,6 @@ export interface Fields {
   oneOf<Word extends string>(name: string, words: readonly Word[]): Word | undefined;
   /** Empty without the field. */
   list<Item>(name: string, read: (item: Written) => Item): Item[];
-  /** It meant something in older versions, and stays unread. */
-  skip(name: string): void;
 }
 
 type Remark = (fault: WrittenFault) => void;
@@ -102,7 +100,6 @@ function fieldsOf(record: JsonRecord, asked: Set<string>, remark: Remark): Field
       if (found.kind !== "list") throw wrongField(found, name, "list");
       return found.items.map((item) => readItem(writtenIn(item, name, remark)));
     },
-    skip: (name) => void asked.add(name),
   };
 }
 

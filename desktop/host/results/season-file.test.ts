@@ -36,7 +36,6 @@ test.each<[string, string, ReturnType<typeof faultsIn>]>([
   ],
   ["a race on no track", '{ "races": [\n\n { "round": 1 }] }', [[3, "missingField", "track"]]],
   ["a rule that doesn't exist", '{\n "polePoint": 1 }', [[2, "unknownField", "polePoint"]]],
-  ["faces for the podium, which older versions had", '{ "faces": { "Ann": "freja" } }', []],
   [
     "a first name and a surname out of two cells of a table, with a tab between them",
     '{ "races": [{ "round": 1, "track": "Spa", "drivers": ["Ann\tBerg"] }],\n' +

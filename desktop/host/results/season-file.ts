@@ -42,7 +42,6 @@ export function readSeason(text: string): ReadSeason {
   const file = parseWritten(text, remark);
   let driven: SeasonRace[] = [];
   const season = writtenIn(file, "{", remark).record((fields): Season => {
-    fields.skip("faces");
     const written = fields.list("races", (item) =>
       item.record((race) => ({
         isVoid: race.flag("void"),
