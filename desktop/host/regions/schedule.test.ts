@@ -205,10 +205,10 @@ test("what comes in several parts has the time that is left of all of them", () 
   const left = () => schedule.airTimes().racewinner;
   schedule.showNow("racewinner");
   vi.advanceTimersByTime(5000);
-  expect(left()).toMatchObject({ leftMs: 19_000, lastsMs: 24_000 });
+  expect(left()).toMatchObject({ leftMs: 19_000 });
   vi.advanceTimersByTime(5000);
   // Between two parts lies the first one's exit.
-  expect(left()).toMatchObject({ leftMs: 14_600, lastsMs: 24_600 });
+  expect(left()).toMatchObject({ leftMs: 14_600 });
   expect(left()).toHaveProperty("canEnd", true);
   schedule.takeOff("racewinner");
   // The next press calls it up again.
