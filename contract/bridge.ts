@@ -142,12 +142,9 @@ type RegionPatch = { [Field in keyof RegionSettings]?: Partial<RegionSettings[Fi
 export interface BridgeOperations {
   getConfig(): Configuration;
   /**
-   * The panel reads the chosen file and hands over its text. The settings before it stay in a file of their own. Of sounds that
-   * are not on this PC only the paths are answered.
+   * The panel reads the chosen file and hands over its text. Of sounds that are not on this PC only the paths are answered.
    */
-  importConfig(
-    fileText?: string,
-  ): HostAnswer<{ config: Configuration; keptAs: string; missingSounds: string[] }>;
+  importConfig(fileText?: string): HostAnswer<{ config: Configuration; missingSounds: string[] }>;
   /** The panel offers the text as a download. */
   exportConfig(): HostAnswer<{ fileName: string; text: string }>;
 

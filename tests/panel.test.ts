@@ -282,8 +282,7 @@ test("a file that is no settings file changes nothing; an exported one brings ev
   expect(await carsAhead.inputValue()).toBe("2");
 
   await importFile(exported);
-  await seeNotice(mine, "Config imported.");
-  expect(await carsAhead.inputValue()).toBe("7");
+  await expect.poll(() => carsAhead.inputValue()).toBe("7");
   expect(mine.errors).toEqual([]);
 });
 

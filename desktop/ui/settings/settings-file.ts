@@ -1,6 +1,5 @@
 // Settings go out as a file and come back from one.
 
-import type { BridgeOperations } from "../../../contract/bridge";
 import { expectSettings } from "../configuration";
 import { chooseFile, download } from "../files";
 import { api } from "../host";
@@ -21,19 +20,11 @@ export function bindSettingsFile(onImport: () => void): void {
       return;
     }
     show(answer.config);
-    showNotice(textOfImport(answer));
+    const sounds = answer.missingSounds.map(soundName).join(", ");
+    if (sounds) showNotice(t("server.sound.missing", { sounds }));
     onImport();
   });
 }
-
-/** Most of what has changed is on other pages than the one in view. */
-function textOfImport({ keptAs, missingSounds }: Imported): string {
-  const names = missingSounds.map(soundName).join(", ");
-  const sounds = names && t("server.sound.missing", { sounds: names });
-  return [t("config.imported", { file: keptAs }), sounds].filter(Boolean).join(". ");
-}
-
-type Imported = Extract<ReturnType<BridgeOperations["importConfig"]>, { ok: true }>;
 
 async function exportSettings(): Promise<void> {
   const answer = await api.exportConfig().catch(() => undefined);
