@@ -160,12 +160,7 @@ export function createScan(parts: ScanParts): Scan {
     },
     begin(speed) {
       if (!SCAN_SPEEDS.includes(speed)) return refuse("config.invalidValue");
-      if (reading?.ending) return refuse("highlights.scanning");
-      if (reading) {
-        reading.speed = speed;
-        if (reading.phase === "scanning") reading.controls.setSpeed(speed);
-        return { ok: true };
-      }
+      if (reading) return refuse("highlights.scanning");
       const taken = desk.take("scan");
       if (!taken.ok) return taken;
       scanError = undefined;

@@ -23,8 +23,6 @@ interface ClipActions {
 }
 
 const COLUMNS = 8;
-/** Nothing moves away from under the operator's hand. */
-const AT_HAND = ":is(.hl-settings, .hl-clips):is(:hover, :focus-within)";
 
 export function drawClipTable(state: PageState, actions: ClipActions): void {
   const body = $<HTMLTableSectionElement>("#hlEventsBody");
@@ -52,16 +50,6 @@ export function drawClipTable(state: PageState, actions: ClipActions): void {
   if (!place) return;
   const control = `.${focused!.className.split(" ")[0]}[data-clip-id="${CSS.escape(place)}"]`;
   body.querySelector<HTMLElement>(control)?.focus({ preventScroll: true });
-}
-
-/** The clip on air. `isNext`: it has just come, and the list follows it. */
-export function markClip(clipId: string | undefined, isNext = false): void {
-  const body = $<HTMLTableSectionElement>("#hlEventsBody")!;
-  for (const row of body.rows) {
-    const isOnAir = clipId !== undefined && row.dataset["clipId"] === clipId;
-    row.ariaCurrent = isOnAir ? "true" : null;
-    if (isOnAir && isNext && !document.querySelector(AT_HAND)) row.scrollIntoView({ block: "nearest" });
-  }
 }
 
 function row(clip: HighlightClip, cameras: HTMLSelectElement, actions: ClipActions): HTMLElement {

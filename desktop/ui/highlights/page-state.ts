@@ -60,11 +60,5 @@ export function shownQueue({ player, sequence, clips }: PageState): HighlightCli
   return clips.filter(({ included }) => included).sort(compareLapClips);
 }
 
-/** Undefined while the picture is live. */
-export function clipOnAir({ player, sequence }: PageState): string | undefined {
-  const isOnAir = ["loading", "playing", "paused"].includes(player.phase);
-  return isOnAir ? sequence[player.currentIdx]?.id : undefined;
-}
-
 export const lengthOf = (clips: readonly HighlightClip[]): number =>
   clips.reduce((sum, { duration }) => sum + duration, 0);

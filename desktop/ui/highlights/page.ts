@@ -14,9 +14,9 @@ import { element } from "../dom";
 import { api, onPresence } from "../host";
 import { i18n, t } from "../i18n";
 import { keepFocus } from "../page";
-import { drawClipTable, markClip } from "./clip-table";
+import { drawClipTable } from "./clip-table";
 import { ACTION_CONTROLS, control } from "./markup";
-import { clipOnAir, createPageState } from "./page-state";
+import { createPageState } from "./page-state";
 import { showPhase, showPlayer, showTimeline } from "./player-view";
 import { BUILD_BUTTONS, chosenScanSpeed, showScanFeedback, showStatus } from "./status-view";
 import { speedText } from "./texts";
@@ -75,11 +75,6 @@ function bindReels(): void {
     if (!answer.ok) state.scanRequestError = answer;
     showScanFeedback(state, gate.busy);
     return answer;
-  });
-  control("hlScanSpeed").addEventListener("change", async () => {
-    if (!state.scanning) return;
-    await api.highlightsScanReplay(chosenScanSpeed()).catch(() => {});
-    readStatus();
   });
   for (const mode of HIGHLIGHT_MODES) {
     onClickForReel(BUILD_BUTTONS[mode], () => api.highlightsGenerate(mode));
@@ -185,7 +180,6 @@ async function takePlayer(player: ReelPlayer): Promise<void> {
   if (isNews) {
     drawControls();
     showTimeline(state);
-    markClip(clipOnAir(state), true);
   }
   showPlayer(state);
 }
@@ -268,7 +262,6 @@ function showTable(): void {
     include,
     changeCamera,
   });
-  markClip(clipOnAir(state));
 }
 
 /**

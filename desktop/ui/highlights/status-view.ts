@@ -7,7 +7,6 @@ import { control } from "./markup";
 import type { PageState } from "./page-state";
 import { clockText, countText } from "./texts";
 
-/** The one whose reel is on hand looks pressed. */
 export const BUILD_BUTTONS: Readonly<Record<HighlightMode, string>> = Object.freeze({
   extended: "hlBtnForceGenerate",
   miniclip: "hlBtnGenerateMiniclip",
@@ -26,11 +25,7 @@ export function showStatus(state: PageState, isBusy: boolean): void {
   const described = shown === "idle" && status.clipCount > 0 ? "ready" : shown;
   control("hlSectionDesc").textContent = t(`highlights.desc.${described}`);
   const canBuild = status.buildCount > 0 || state.scanning;
-  for (const [mode, id] of Object.entries(BUILD_BUTTONS)) {
-    const button = control(id);
-    button.hidden = !canBuild;
-    button.ariaPressed = String(status.clipCount > 0 && mode === state.mode);
-  }
+  for (const id of Object.values(BUILD_BUTTONS)) control(id).hidden = !canBuild;
   control("hlBtnCancelScan").hidden = !state.scanning;
 }
 
