@@ -40,7 +40,7 @@ import { bindLapTiming, buildLapTiming, drawLapTiming, loadDrivers } from "./set
 import { bindSettings, buildSettings, drawSettings } from "./settings/settings";
 import { bindSettingsFile } from "./settings/settings-file";
 import { bindShortcuts, buildShortcuts, drawShortcuts, renderLast4Shortcuts } from "./settings/shortcuts";
-import { bindTowerMode, updateTowerBtns } from "./settings/tower-mode";
+import { bindTowerMode, buildTowerModes, updateTowerBtns } from "./settings/tower-mode";
 import { bindQuit, renderSidebar, setSDK, setUpdate } from "./sidebar";
 import { buildTroubles, showTroubles } from "./troubles";
 import { prepareWaitingPage } from "./waiting";
@@ -69,6 +69,7 @@ let isFollowing = false;
 buildNavigation($("#navigation")!, $("#pages")!);
 buildSettings($("#regionExtraTemplates")!);
 buildShortcuts($("#last4Shortcuts")!);
+buildTowerModes($("#towerModes")!);
 buildLapTiming($("#ltManualSection")!);
 
 onRedraw(drawSettings);

@@ -43,8 +43,6 @@ export interface RegionPageRefs {
   fullscreenAspect: HTMLSelectElement | null;
   fullscreenResolution: HTMLElement | null;
   orderList: HTMLElement;
-  /** Buttons that change at once what is on air. */
-  live: HTMLElement;
   drawer: HTMLElement;
   drawerTitle: HTMLElement;
   drawerBody: HTMLElement;
@@ -156,10 +154,9 @@ function displayOrder(making: Making) {
     className: "overlay-order-list",
     attributes: { id: `${region}OrderList` },
   });
-  const live = element("div", { className: "region-live" });
   const settings = settingsDrawer(making);
-  const content = section(making, "regions.order.title", orderList, live, settings.drawer);
-  return { content, refs: { orderList, live, ...settings } };
+  const content = section(making, "regions.order.title", orderList, settings.drawer);
+  return { content, refs: { orderList, ...settings } };
 }
 
 function settingsDrawer({ region, bind }: Making) {

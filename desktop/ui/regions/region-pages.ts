@@ -8,7 +8,6 @@ import { createDraft } from "../drafts";
 import { api } from "../host";
 import { i18n, t } from "../i18n";
 import { $ } from "../page";
-import { buildTowerModes } from "../settings/tower-mode";
 import { drawAirTimes } from "./air-times";
 import { cacheExtraConfigNodes, drawerContent, drawerTitle, parkExtraNodes } from "./item-drawer";
 import { drawNoticeSettings } from "./notice-settings";
@@ -50,7 +49,6 @@ const regionSettings = RegionSettings.createController({
 export function buildRegionPages(): void {
   regionSettings.build();
   connectRegionPages(regionSettings);
-  buildTowerModes(regionSettings.refs("left")!.live);
   cacheExtraConfigNodes();
   buildStartAfterSelects();
   i18n.onChange(renderRegionText);
