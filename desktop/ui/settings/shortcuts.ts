@@ -29,8 +29,6 @@ const SHORTCUTS: readonly Shortcut[] = [
 /** The host counts from when it hears of it, a moment after the panel has asked. */
 const ASKED_AFTER_MS = 100;
 
-const UNKNOWN_KEY = "shortcuts.invalid";
-
 interface ShortcutStatus {
   key: string;
   /** Asked each time the text is drawn, since some values are texts themselves. */
@@ -100,7 +98,7 @@ async function takeKey(shortcut: Shortcut, press: KeyboardEvent): Promise<void> 
   const isRemoval = press.key === "Backspace" || press.key === "Delete";
   const text = isRemoval ? "" : acceleratorFromKeyboardEvent(press);
   if (text === undefined) return;
-  if (isSilentKey(press)) return setLast4Status("unavailable", undefined, UNKNOWN_KEY);
+  if (isSilentKey(press)) return setLast4Status("unavailable", undefined, "shortcuts.invalid");
   showShortcut(inputOf(shortcut.name), text);
   const { isSaved, code, registration } = await save(shortcut, text, "last-4-laps-shortcut");
   if (!isSaved) setLast4Status("saveFailed", undefined, code);
@@ -169,8 +167,7 @@ function renderLast4Status(): void {
   if (!line || !last4Status) return;
   const { key, params, code } = last4Status;
   const ownKey = `overlays.last4laps.${key}`;
-  const text = code ? t(code, null, { fallbackKey: ownKey }) : t(ownKey, params?.());
-  line.textContent = code === UNKNOWN_KEY ? `${text} ${t("overlays.last4laps.otherKey")}` : text;
+  line.textContent = code ? t(code, null, { fallbackKey: ownKey }) : t(ownKey, params?.());
 }
 
 function showShortcut(input: HTMLInputElement | null, shortcut: string, product = ""): void {
