@@ -24,8 +24,6 @@ export interface Accents {
   group: Group;
   ribbons: Mesh;
   ribbonCamera: OrthographicCamera;
-  /** For whatever they shine on: where the upper ones end, how bright they are, and the same of the lower ones. */
-  lamps: Vector4;
   update(t: number, projection: Matrix4): void;
 }
 
@@ -52,25 +50,19 @@ export function createAccents(): Accents {
   const { ribbons, ribbonCamera, hang } = createRibbons();
   const group = new Group().add(falling, rising);
   falling.position.z = rising.position.z = PLACE;
-  const lamps = new Vector4();
 
   return {
     group,
     ribbons,
     ribbonCamera,
-    lamps,
     update(t, projection) {
       const { upper, lower } = TUBES;
-      falling.visible = t >= upper.moves[0] && t <= RIBBONS.alone;
-      falling.position.y = -200 * (1 - smooth(...upper.moves, t));
-      rising.visible = t >= lower.moves[0];
-      rising.position.y = 220 * (1 - smooth(...lower.moves, t));
+      falling.visible = t >= upper[0] && t <= RIBBONS.alone;
+      falling.position.y = -200 * (1 - smooth(...upper, t));
+      rising.visible = t >= lower[0];
+      rising.position.y = 220 * (1 - smooth(...lower, t));
       rising.scale.x = 1 + 0.14 * smooth(3.9, 4.2, t);
       rising.position.x = (WIDTH / 2) * (1 - rising.scale.x);
-      lamps.set(
-        ...[UPPER.end + falling.position.y, smooth(...upper.lightsUp, t)],
-        ...[LOWER.end + rising.position.y, smooth(...lower.lightsUp, t)],
-      );
       ribbons.visible = t > RIBBONS.from;
       if (ribbons.visible) hang(t, projection);
     },

@@ -3,7 +3,7 @@
 
 import { Color } from "three";
 import { PALETTE } from "../intro/palette";
-import { HEIGHT, WIDTH, WIPE } from "./timeline";
+import { HEIGHT, WIPE } from "./timeline";
 
 /** As shaders reckon with it: in linear light. */
 export function linear(colour: string): string {
@@ -13,8 +13,6 @@ export function linear(colour: string): string {
 
 export const LIGHT = `
 uniform float time;
-/** Where the upper red lights end, how bright they are, and the same of the lower ones. */
-uniform vec4 lamps;
 const vec3 TO_SUN = vec3(-0.62, -0.62, -0.48);
 /** Between the sun and whoever looks at the wall. */
 const vec3 SHINE = vec3(-0.36, -0.36, -0.86);
@@ -43,25 +41,6 @@ float shafts(vec2 place) {
   float across = (place.x + place.y) * SLANT - 60.0 * time - 700.0;
   float light = 0.5 + 0.34 * cos(across / 92.0) + 0.16 * cos(across / 41.0 + 0.6);
   return mix(0.42, 1.3, smoothstep(0.2, 0.78, light));
-}
-
-/** Two tubes hang about the frame's middle, each so far from it. */
-const float MIDDLE = ${(WIDTH / 2).toFixed(1)}, TO_TUBE = 20.5;
-
-/** From the two tubes that end along y = x + end, and go on above it or, as "way" says, below. */
-float tubeLight(vec3 place, vec3 normal, float end, float way) {
-  float across = place.x - MIDDLE;
-  float gap = TO_TUBE - abs(across);
-  float side = clamp(across / 9.0, -1.0, 1.0);
-  float y = way * max(way * (MIDDLE + TO_TUBE * side + end - place.y), 0.0);
-  vec3 off = vec3(gap * side, y, 14.0 - place.z);
-  float away = gap * gap + off.y * off.y + off.z * off.z;
-  return max(dot(normal, off), 0.0) * inversesqrt(away) / (0.3 + away / 1500.0);
-}
-vec3 redLight(vec3 place, vec3 normal) {
-  float upper = tubeLight(place, normal, lamps.x, -1.0) * lamps.y;
-  float lower = tubeLight(place, normal, lamps.z, 1.0) * lamps.w;
-  return ${linear(PALETTE.tube.shine)} * (upper + lower);
 }
 
 /** A band of light that runs over the finished sign once. */

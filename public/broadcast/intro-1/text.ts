@@ -11,11 +11,9 @@ import {
   Group,
   Mesh,
   PlaneGeometry,
-  RedFormat,
   ShaderMaterial,
   type Shape,
   type Texture,
-  Vector4,
 } from "three";
 import { SVGLoader } from "three/addons/loaders/SVGLoader.js";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
@@ -31,15 +29,7 @@ interface TextBatch {
   group: Group;
   /** The soft outlines of all letters. */
   shadowMap: Texture;
-  relief: Relief;
   update(t: number): void;
-}
-
-/** The whole sign as a picture, in which letters are white. Where the grey changes, their fronts bend away. */
-export interface Relief {
-  map: Texture;
-  /** The part of the plane that it covers: left, top, width and height. */
-  area: Vector4;
 }
 
 interface ShadowSprite {
@@ -60,11 +50,7 @@ const SHADOW_DELAY = 0.04;
 const ATLAS_WIDTH = 1024;
 const CURVE_SEGMENTS = 16;
 
-/** `lamps` shine on the letters that stand near them. */
-export function* createTextBatch(
-  definitions: readonly OpeningDefinition[],
-  lamps: Vector4,
-): Steps<TextBatch> {
+export function* createTextBatch(definitions: readonly OpeningDefinition[]): Steps<TextBatch> {
   const solids: BufferGeometry[] = [];
   const sprites: ShadowSprite[] = [];
   const loader = new SVGLoader();
@@ -108,9 +94,8 @@ export function* createTextBatch(
   }
 
   const time = { value: 0 };
-  const relief = yield* paintRelief(definitions);
   yield;
-  const letters = new Mesh(merged(solids), letterMaterial(time, lamps, relief));
+  const letters = new Mesh(merged(solids), letterMaterial(time));
   yield;
   const { shadowMap, geometry } = packShadows(sprites);
   const shadows = new Mesh(geometry, shadowMaterial(time, shadowMap));
@@ -121,7 +106,6 @@ export function* createTextBatch(
   return {
     group,
     shadowMap,
-    relief,
     update(t) {
       time.value = t;
       letters.visible = t >= first;
@@ -162,50 +146,7 @@ function merged(pieces: BufferGeometry[]): BufferGeometry {
   return geometry;
 }
 
-// ---- The letters' fronts
-
-/** Its coarser copies, which are the sign's shadow on the wall, need room. */
-const RELIEF_MARGIN = 32;
-const RELIEF_SCALE = 2;
-const BLUR_REACH = 8;
-const MOST_TEXELS = 2048;
-
-function* paintRelief(definitions: readonly OpeningDefinition[]): Steps<Relief> {
-  const edges = definitions.map(([, [x, y, width, height]]) => [x, y, x + width, y + height] as const);
-  const left = Math.min(...edges.map((edge) => edge[0])) - RELIEF_MARGIN;
-  const top = Math.min(...edges.map((edge) => edge[1])) - RELIEF_MARGIN;
-  const width = Math.max(...edges.map((edge) => edge[2])) + RELIEF_MARGIN - left;
-  const height = Math.max(...edges.map((edge) => edge[3])) + RELIEF_MARGIN - top;
-  const scale = Math.min(RELIEF_SCALE, MOST_TEXELS / width);
-  const surface = canvas(Math.ceil(width * scale), Math.ceil(height * scale));
-  surface.fillRect(0, 0, surface.canvas.width, surface.canvas.height);
-  for (const [layout, [x, y, lineWidth, lineHeight]] of definitions) {
-    yield;
-    const [lineLeft, lineBottom, lineRight, lineTop] = layout.bounds;
-    const scaleX = (lineWidth / (lineRight - lineLeft)) * scale;
-    const scaleY = (lineHeight / (lineTop - lineBottom)) * scale;
-    const line = new Path2D();
-    for (const glyph of layout.glyphs) {
-      const penX = (x - left) * scale + (glyph.x - lineLeft) * scaleX;
-      const penY = (y - top) * scale + lineTop * scaleY;
-      line.addPath(new Path2D(glyph.path), new DOMMatrix([scaleX, 0, 0, -scaleY, penX, penY]));
-    }
-    // Thin letters have no room for a wide edge, nor for a steep one.
-    const strength = Math.min(1, 0.25 + lineHeight / 90);
-    surface.fillStyle = `rgb(255 255 255 / ${strength})`;
-    surface.filter = `blur(${(scale * lineHeight) / 62}px)`;
-    // A blur takes as long as what it may reach is large. So all letters go at once, and no farther than their line.
-    surface.save();
-    surface.beginPath();
-    surface.rect(0, (y - top - BLUR_REACH) * scale, width * scale, (lineHeight + 2 * BLUR_REACH) * scale);
-    surface.clip();
-    surface.fill(line);
-    surface.restore();
-  }
-  const map = new CanvasTexture(surface.canvas);
-  Object.assign(map, { format: RedFormat, flipY: false });
-  return { map, area: new Vector4(left, top, surface.canvas.width / scale, surface.canvas.height / scale) };
-}
+// ---- The letters
 
 /** For letters and shadows, so that both are at the same place at every moment. */
 const ARRIVAL = `
@@ -223,16 +164,13 @@ vec2 lean() {
   return vec2(0.38, 0.5) * (1.0 - smoothstep(3.2, 3.75, time));
 }`;
 
-function letterMaterial(time: { value: number }, lamps: Vector4, { map, area }: Relief): ShaderMaterial {
+function letterMaterial(time: { value: number }): ShaderMaterial {
   return new ShaderMaterial({
     side: DoubleSide,
     uniforms: {
       time,
-      lamps: { value: lamps },
       frontColor: { value: new Color(PALETTE.letter.front) },
       sideColor: { value: new Color(PALETTE.letter.side) },
-      reliefMap: { value: map },
-      reliefArea: { value: area },
     },
     vertexShader: `
 ${LIGHT}
@@ -272,8 +210,6 @@ ${LIGHT}
 ${NOISE}
 uniform vec3 frontColor;
 uniform vec3 sideColor;
-uniform sampler2D reliefMap;
-uniform vec4 reliefArea;
 varying vec3 vPlace;
 varying vec3 vTurned;
 varying vec3 vFacing;
@@ -285,10 +221,6 @@ varying float vBelow;
 
 /** Pixels of the frame. */
 const float UNCOVERED_A_SECOND = 2600.0;
-
-float reliefAt(vec2 place) {
-  return texture(reliefMap, (place - reliefArea.xy) / reliefArea.zw).r;
-}
 
 void main() {
   // The edge of light is measured in the frame and not on the letter, so that it cuts front and sides along one clean line.
@@ -302,15 +234,10 @@ void main() {
 
   vec3 color;
   if (vSide < 0.5) {
-    vec2 slope = vec2(
-      reliefAt(vPlace.xy + vec2(0.5, 0.0)) - reliefAt(vPlace.xy - vec2(0.5, 0.0)),
-      reliefAt(vPlace.xy + vec2(0.0, 0.5)) - reliefAt(vPlace.xy - vec2(0.0, 0.5))
-    );
     float stone = noise(vPlace.xy * 0.9) * 0.5 + noise(vPlace.xy * vec2(0.05, 0.4)) * 0.5;
-    vec3 normal = normalize(vFacing - vec3(slope * 3.2, 0.0));
-    float sun = max(dot(normal, TO_SUN), 0.0);
+    float sun = max(dot(vFacing, TO_SUN), 0.0);
     color = frontColor * (0.22 + sun * (0.42 + 1.3 * lit)) * (0.93 + 0.1 * stone);
-    color += vec3(1.0, 0.985, 0.97) * pow(max(dot(normal, SHINE), 0.0), 40.0) * (0.06 + 0.2 * lit);
+    color += vec3(1.0, 0.985, 0.97) * pow(max(dot(vFacing, SHINE), 0.0), 40.0) * (0.06 + 0.2 * lit);
     color += frontColor * (dawn * 0.3 + passing(vPlace.xy) * 0.3);
   } else {
     vec3 normal = normalize(cross(dFdx(vTurned), dFdy(vTurned)));
@@ -318,7 +245,6 @@ void main() {
     // Less light gets in towards the wall.
     float open = 1.0 - smoothstep(0.0, 19.0, vPlace.z) * 0.72;
     color = sideColor * open * (0.16 + 1.5 * sun + 0.1 * max(normal.y, 0.0)) * (1.0 - 0.3 * dawn);
-    color += redLight(vPlace, normal) * open;
   }
   color += vec3(1.0, 0.93, 0.88) * glow * 1.4;
   gl_FragColor = vec4(mix(color, HALL, haze(vBelow)), 1.0);

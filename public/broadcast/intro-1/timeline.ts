@@ -18,11 +18,8 @@ const STILL_UNTIL = 0.3;
 
 // When the title's letters come, title.ts says.
 
-/** The tubes of red light come: the upper ones fall into the picture, the lower ones rise, and both light up on their way. */
-export const TUBES = Object.freeze({
-  upper: { moves: [1.12, 1.48], lightsUp: [1.12, 1.3] },
-  lower: { moves: [1.2, 1.55], lightsUp: [1.2, 1.4] },
-} as const);
+/** The tubes of red light come: the upper ones fall into the picture, the lower ones rise. */
+export const TUBES = Object.freeze({ upper: [1.12, 1.48], lower: [1.2, 1.55] } as const);
 /** In the dive, ribbons from the sky take the upper tubes' place. */
 export const RIBBONS = Object.freeze({ from: 3.7, alone: 3.74 });
 /** The light that the dive ends in runs across the picture. Once it covers all of it, nothing else is drawn. */

@@ -39,7 +39,7 @@ export type OpeningDefinition = [
 const TITLE = { scale: 87 / 800, top: 412, width: 1040, depth: 18, lineHeight: 102 };
 /** As low as the letters of the upper line may stand. Accents above them would push them into the lower one. */
 const LOWEST_BASE = 495;
-export const TITLE_COMES = { start: 0.646, seconds: 0.42, nextLine: 0.107 };
+const TITLE_COMES = { start: 0.646, seconds: 0.42, nextLine: 0.107 };
 /** A single word stands between the places of two lines. */
 const WORD_TOP = 456;
 const SMALL = { depth: 8, seconds: 0.3 };

@@ -1,40 +1,23 @@
 // What fills the frame: the wall of cast stone behind the title, and the light that wipes it away.
 
-import { type IUniform, Matrix3, type Mesh, type Texture, Vector2, Vector4 } from "three";
+import { type IUniform, Matrix3, type Mesh, type Texture, Vector2 } from "three";
 import { NOISE } from "../intro/noise";
 import { PALETTE } from "../intro/palette";
 import { screenMesh } from "../intro-3/geometry";
 import { LIGHT, linear, WRITE } from "./light";
-import type { Relief } from "./text";
 import { HEIGHT, WIDTH, WIPE } from "./timeline";
-import { TITLE_COMES } from "./title";
 
-export interface Wall {
-  mesh: Mesh;
-  /** From the frame back to the plane. */
-  inverse: Matrix3;
-  /** Where the camera is, as seen from the plane. */
-  eye: Vector4;
-}
-
-export function backdrop(
-  grain: Texture,
-  { time, lamps, sign }: { time: IUniform<number>; lamps: Vector4; sign: Relief },
-): Wall {
+/** `inverse` leads from the frame back to the plane. */
+export function backdrop(grain: Texture, time: IUniform<number>): { mesh: Mesh; inverse: Matrix3 } {
   const inverse = new Matrix3();
-  const eye = new Vector4();
   const mesh = screenMesh(STONE, {
     time,
     inverse: { value: inverse },
     size: { value: new Vector2(WIDTH, HEIGHT) },
     grainMap: { value: grain },
-    lamps: { value: lamps },
-    eye: { value: eye },
-    signMap: { value: sign.map },
-    signArea: { value: sign.area },
   });
   mesh.material.transparent = false;
-  return { mesh, inverse, eye };
+  return { mesh, inverse };
 }
 
 export function createWipe(time: IUniform<number>): Mesh {
@@ -47,13 +30,8 @@ ${NOISE}
 uniform mat3 inverse;
 uniform vec2 size;
 uniform sampler2D grainMap;
-uniform vec4 eye;
-uniform sampler2D signMap;
-uniform vec4 signArea;
 
 const float SLAB = 236.0;
-/** The fronts of the letters lie in the plane, the stone behind their backs. */
-const float DEPTH = 21.0;
 
 /** Slabs lie at a slant. */
 vec2 turned(vec2 way) {
@@ -62,9 +40,7 @@ vec2 turned(vec2 way) {
 
 /** Homogeneous: nothing is left of the last number at the horizon. */
 vec3 onStone(vec2 frame) {
-  vec3 hit = inverse * vec3(frame * size, 1.0);
-  hit.xy += (hit.xy - eye.xy * hit.z) * (DEPTH / -eye.z);
-  return hit;
+  return inverse * vec3(frame * size, 1.0);
 }
 
 /** How the stone slopes across and down, how open it lies, and how light its slab is. "dx" and "dy" are a pixel's reach. */
@@ -89,25 +65,6 @@ vec4 stoneAt(vec2 place, vec2 dx, vec2 dy) {
   return vec4(slope, mix(0.45, 1.0, coarse.b * fine.b * 2.6), level);
 }
 
-/** When the first letters are near enough to the wall. */
-const float SHADOW_COMES = ${(TITLE_COMES.start + 0.304).toFixed(3)};
-
-/** The sun stands low, and the letters throw long shadows, softer the farther they reach. */
-float signShadow(vec2 place) {
-  // In the dive, the light ahead outshines the sun.
-  float strength = smoothstep(3.9, 3.5, time) * step(SHADOW_COMES, time);
-  if (strength == 0.0) return 0.0;
-  float shadow = 0.0;
-  for (int i = 0; i < 6; i++) {
-    float far = float(i);
-    vec2 at = (place - vec2(9.0, 11.0) - vec2(5.0, 5.4) * far - signArea.xy) / signArea.zw;
-    shadow = max(shadow, texture(signMap, at, 1.5 + 0.5 * far).r * (1.0 - far / 7.0));
-  }
-  // Letters arrive from left to right.
-  float start = SHADOW_COMES + ${TITLE_COMES.seconds.toFixed(3)} * clamp((place.x - signArea.x) / signArea.z, 0.0, 1.0);
-  return shadow * smoothstep(start, start + 0.35, time) * strength;
-}
-
 void main() {
   vec2 frame = vec2(vUv.x, 1.0 - vUv.y);
   vec3 hit = onStone(frame);
@@ -130,11 +87,10 @@ void main() {
 
   vec3 normal = normalize(vec3(stone.xy, -1.0));
   float sun = max(dot(normal, TO_SUN), 0.0);
-  float lit = beam(place) * shafts(place) * (1.0 - 0.9 * signShadow(place));
+  float lit = beam(place) * shafts(place);
   vec3 color = mix(${linear(PALETTE.stone[0]!)}, ${linear(PALETTE.stone[1]!)}, stone.w);
   color *= stone.z * (0.05 + sun * (0.04 + 2.7 * lit));
   color += vec3(0.5, 0.48, 0.56) * pow(sun, 9.0) * lit * 0.16;
-  color += redLight(vec3(place, DEPTH), normal) * stone.z * 0.34;
 
   vec2 corner = frame - 0.5;
   color *= 1.0 - 1.4 * dot(corner, corner);

@@ -19,8 +19,8 @@ export const PALETTE = Object.freeze({
   /** The title's stone, slab by slab, and the letters on it. */
   stone: ["#413d4c", "#4d4a57"],
   letter: { front: "#dddce1", side: "#6f6c80" },
-  /** Tubes of red light, and what they throw on the stone. */
-  tube: { casing: "#4a0a07", side: "#b00e05", hot: "#ffc4b4", shine: "#ff4222" },
+  /** Tubes of red light. */
+  tube: { casing: "#4a0a07", side: "#b00e05", hot: "#ffc4b4" },
 });
 
 /** The light grey in every channel, for shaders. */
