@@ -38,7 +38,7 @@ const TILT = 0.115;
 
 /** Wall and floor for any ray. The boards use it too: dark glass is only glass when it shows the hall. */
 export const hall = `
-uniform float roomYaw, roomSpeed, lights, earthShare;
+uniform float time, roomYaw, roomSpeed;
 uniform sampler2D wallMap, floorMap;
 
 const float PI = 3.14159265, TAU = 6.2831853;
@@ -84,10 +84,9 @@ vec3 wallColour(vec3 at, float soft) {
   vec3 letters = vec3(0.024, 0.027, 0.050) + vec3(0.05, 0.05, 0.055) * (beam + exp(-height * 0.8));
   vec3 colour = mix(plaster, letters, ink) + 0.08 * max(ink - shadow, 0.0);
   colour = mix(colour, HAZE, 0.10);
-  colour *= mix(vec3(0.050, 0.050, 0.088), vec3(1.0), lights);
-  // A line of light along the foot of the wall, and the dark joint beneath it. It stays lit to the end.
+  // A line of light along the foot of the wall, and the dark joint beneath it.
   float line = (height - 0.13) / 0.035;
-  colour += 0.9 * exp(-line * line) + mix(0.10, 0.22, lights) * exp(-height * 3.2);
+  colour += 0.9 * exp(-line * line) + 0.22 * exp(-height * 3.2);
   return colour * mix(0.35, 1.0, smoothstep(0.02, 0.07, height));
 }
 
@@ -113,9 +112,9 @@ vec3 hallColour(vec3 from, vec3 ray, float soft) {
   vec3 sun = intoRoom(SUN);
   float shade = smoothstep(1.18, 0.80, length(at - sun * dot(at, sun)));
   stone *= (1.0 - 0.62 * shade) * (1.0 - 0.75 * exp(-away * away * 0.9));
-  stone *= mix(vec3(0.06, 0.06, 0.10), vec3(1.0), lights);
 
   // The globe of lines is light, and it comes out of the floor.
+  float earthShare = smoothstep(1.3, 2.1, time);
   float inner = (away - 0.62) / 0.035, outer = (away - 0.74) / 0.015;
   float source = exp(-inner * inner) + 0.5 * exp(-outer * outer) + 0.30 * exp(-away * away * 1.1);
   stone += (1.0 - earthShare) * source * vec3(0.16, 0.55, 1.0);
@@ -138,7 +137,7 @@ vec3 hallColour(vec3 from, vec3 ray, float soft) {
 export const globeFragment = `
 ${hall}
 varying vec2 vPixel;
-uniform float time, perspective, sweep;
+uniform float perspective;
 uniform vec2 center, radius;
 uniform mat3 orientation;
 uniform sampler2D earthMap, landMask, cloudMap, oceanLight, hologramMap, gridMap, outlineMap;
@@ -153,12 +152,10 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
   vec3 east = orientation * normalize(vec3(g.z, 0.0, -g.x));
   vec3 north = cross(n, east);
 
-  // With the hall's lights evening comes over the Earth.
-  float evening = 1.0 - lights;
-  float day = smoothstep(-0.10 + 0.46 * evening, 1.0 + 0.25 * evening, dot(n, SUN));
+  float day = smoothstep(-0.10, 1.0, dot(n, SUN));
   vec3 land = mix(vec3(dot(ground, vec3(0.3, 0.6, 0.1))), ground, 0.92) * 0.98;
   vec3 sea = mix(vec3(0.004, 0.020, 0.050), ground * vec3(0.5, 1.05, 1.15), 0.42);
-  vec3 colour = mix(land, sea, water) * (0.12 * vec3(0.75, 0.9, 1.25) + mix(3.1, 2.45, lights) * day * vec3(1.0, 0.965, 0.90));
+  vec3 colour = mix(land, sea, water) * (0.12 * vec3(0.75, 0.9, 1.25) + 2.45 * day * vec3(1.0, 0.965, 0.90));
 
   // Sun on the sea: no lamp but a wide warm sheen, drawn out and broken by wind on the water.
   vec3 halfway = normalize(SUN + toEye);
@@ -174,7 +171,7 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
   float shade = textureGrad(cloudMap, sky + towardsSun, dx, dy).r;
   float cloud = textureGrad(cloudMap, sky, dx, dy).r;
   colour *= 1.0 - 0.55 * shade * (1.0 - cloud);
-  float lit = 0.12 + 0.78 * smoothstep(-0.15 + 0.46 * evening, 0.9 + 0.25 * evening, dot(n, SUN)) + 0.30 * clamp(cloud - shade, -0.25, 0.4);
+  float lit = 0.12 + 0.78 * smoothstep(-0.15, 0.9, dot(n, SUN)) + 0.30 * clamp(cloud - shade, -0.25, 0.4);
   colour = mix(colour, vec3(0.97, 0.98, 1.0) * lit, cloud * 0.94);
 
   // Ice and cloud tops keep their drawing instead of running into plain white.
@@ -240,6 +237,9 @@ void main() {
   float edge = fwidth(miss2) * 0.8;
   float inside = smoothstep(1.0 + edge * 0.2, 1.0 - edge, miss2);
 
+  // Where the globe of lines ends and the Earth begins, from left to right.
+  float sweep = mix(-1.02, 1.02, clamp((time - 1.1) / 1.35, 0.0, 1.0));
+
   // Behind the solid Earth nobody sees the hall: half of the picture costs nothing.
   vec3 colour = vec3(0.0);
   if (inside < 1.0 || sweep < 1.0) colour = hallColour(intoRoom(eye), intoRoom(ray), 1.0);
@@ -271,7 +271,7 @@ void main() {
   // A breath of air outside the limb.
   float halo = 0.22 + 0.35 * smoothstep(-0.6, 0.6, dot(normalize(vec3(plane, 0.0)), SUN));
   halo *= exp(-max(sqrt(miss2) - 1.0, 0.0) * 60.0);
-  colour = mix(colour, vec3(0.42, 0.66, 1.0) * mix(0.45, 1.0, lights), halo * 0.75);
+  colour = mix(colour, vec3(0.42, 0.66, 1.0), halo * 0.75);
   colour = mix(colour, globe, inside);
   // White before the globe, dark before the wall, and gone with the lines.
   if (ringShare > 0.0) {

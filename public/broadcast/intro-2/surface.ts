@@ -16,15 +16,12 @@ import { loadImage } from "../intro/typography";
 import { createEnvironmentTextures } from "./environment";
 import type { GlobeInputs } from "./globe-inputs";
 import { fullFrameVertex, globeFragment } from "./globe-shader";
-import { clamp, GLOBE, mix, smooth } from "./timeline";
 
 interface GlobeSurface {
   mesh: Mesh<PlaneGeometry, ShaderMaterial>;
   textures: Texture[];
-  /** What the boards need as well, since they show the hall. */
-  hall: Record<string, IUniform>;
-  /** The hall's turn in whole turns, and how fast it turns. */
-  update(t: number, yaw: number, speed: number): void;
+  /** What the boards need as well, since they show the hall: its turn in whole turns, how fast it turns, and its pictures. */
+  hall: { roomYaw: IUniform<number>; roomSpeed: IUniform<number> } & Record<string, IUniform>;
 }
 
 export async function createSurface(
@@ -47,26 +44,11 @@ export async function createSurface(
     loadMap("hologram-surface", mask),
   ]);
   const { wall: wallMap, floor: floorMap, grid: gridMap, outline: outlineMap } = room;
-  const globeMaps = {
-    earthMap,
-    landMask,
-    cloudMap,
-    oceanLight,
-    hologramMap,
-    gridMap,
-    outlineMap,
-  };
+  const globeMaps = { earthMap, landMask, cloudMap, oceanLight, hologramMap, gridMap, outlineMap };
 
-  const numbers = { roomYaw: 0, roomSpeed: 0, lights: 1, earthShare: 0, sweep: -1 };
-  const { sweep, ...hall } = cellsOf({ ...numbers, wallMap, floorMap });
-  const uniforms = {
-    ...inputs,
-    ...hall,
-    sweep,
-    ...cellsOf(globeMaps),
-  };
+  const hall = cellsOf({ roomYaw: 0, roomSpeed: 0, wallMap, floorMap });
   const material = new ShaderMaterial({
-    uniforms,
+    uniforms: { ...inputs, ...hall, ...cellsOf(globeMaps) },
     vertexShader: fullFrameVertex,
     fragmentShader: globeFragment,
     depthTest: false,
@@ -75,16 +57,7 @@ export async function createSurface(
   const mesh = new Mesh(new PlaneGeometry(2, 2), material);
   mesh.frustumCulled = false;
 
-  function update(t: number, yaw: number, speed: number): void {
-    hall.roomYaw.value = yaw;
-    hall.roomSpeed.value = speed;
-    const { from, seconds } = GLOBE.becomesEarth;
-    sweep.value = mix(-1.02, 1.02, clamp((t - from) / seconds));
-    hall.earthShare.value = smooth(1.3, 2.1, t);
-    hall.lights.value = 1 - smooth(...GLOBE.hallDarkens, t) * (1 - smooth(...GLOBE.hallLightsUp, t));
-  }
-
-  return { mesh, textures: [wallMap, floorMap, ...Object.values(globeMaps)], hall, update };
+  return { mesh, textures: [wallMap, floorMap, ...Object.values(globeMaps)], hall };
 }
 
 type Cells<Values> = { [Name in keyof Values]: { value: Values[Name] } };

@@ -50,15 +50,11 @@ export interface PlacardRecord {
 
 /** What the globe and the hall around it do. How they turn, `globe-pose.ts` says. */
 export const GLOBE = Object.freeze({
-  /** Seconds in which the globe of lines turns into the Earth. */
-  becomesEarth: { from: 1.1, seconds: 1.35 },
   /** The season's venues, and lines from them to their boards. */
   pinsCome: [1.9, 2.3],
   linesUntil: 10.5,
-  hallDarkens: [8.9, 9.9],
   /** Tonight's. */
   pinLands: [9.4, 9.8],
-  hallLightsUp: [12.1, 12.5],
   /** All of it ends in light. */
   fadesFrom: 12.47,
 } as const);
