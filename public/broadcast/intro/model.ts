@@ -39,7 +39,7 @@ export interface IntroTrackGeometry {
   points?: number[][];
   /** The share of the lap at each point. */
   arc?: number[];
-  corners?: { at: number; label: string; name?: string }[];
+  corners?: { at: number; label: string }[];
 }
 
 export interface TrackFigure {

@@ -75,7 +75,7 @@ function outlineOf({ points, corners }: OutlineSamples): IntroTrackGeometry | nu
   return {
     points: points.map(({ sourceX, sourceY }) => [sourceX, sourceY]),
     arc: points.map((_, i) => i / points.length),
-    corners: corners.map(({ index, label, name }) => ({ at: index / points.length, label, name })),
+    corners: corners.map(({ index, label }) => ({ at: index / points.length, label })),
   };
 }
 
