@@ -53,8 +53,6 @@ export interface CalendarEntry {
   latitude: number;
   longitude: number;
   selected?: boolean;
-  /** Of the season. */
-  round?: number;
 }
 
 export const GENERATED_TERRAIN = "generated";

@@ -87,7 +87,6 @@ function calendarOf({ schedule, round: today }: IntroSessionModel): CalendarEntr
     latitude,
     longitude,
     selected: round === today,
-    round,
   }));
   const end = Math.max(MOST_ROUNDS, entries.findIndex(({ selected }) => selected) + 1);
   return entries.slice(end - MOST_ROUNDS, end);
