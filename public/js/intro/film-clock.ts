@@ -13,7 +13,6 @@ export class FilmClock {
 
   constructor(
     private setToMs: number,
-    /** Where the film ends: earlier than at its last moment if it was called off. */
     public durationMs: number,
     /** Of the film's time against that of the page; 0 while a replay stands still. */
     public rate: number,
