@@ -34,10 +34,6 @@ export class FilmClock {
     this.rate = rate;
   }
 
-  move(byMs: number): void {
-    this.setToMs += byMs;
-  }
-
   elapsedMs(now = performance.now()): number {
     if (!this.isRunning) return this.setToMs;
     const time = { elapsedMs: this.setToMs, atMs: this.setAt, clock: { speed: this.rate } };
