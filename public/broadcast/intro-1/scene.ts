@@ -8,7 +8,6 @@ import { drawAlone, type PartOptions } from "../intro/draw-alone";
 import { loadJson } from "../intro/load-json";
 import type { IntroScenePart } from "../intro/scene-part";
 import { loadImage } from "../intro/typography";
-import { widen } from "../intro/wide-frame";
 import { createAccents } from "./accents";
 import { createLogo } from "./logo";
 import { projection } from "./projection";
@@ -63,7 +62,6 @@ export async function createOpening(renderer: WebGLRenderer, content: OpeningCon
   const back = new Scene().add(wall.mesh);
   const ribbons = new Scene().add(accents.ribbons);
   const wipe = new Scene().add(createWipe(time));
-  for (const each of [scene, back, ribbons, wipe]) widen(each);
   const camera = new Camera();
   const flat = new Camera();
   const h: number[] = [];

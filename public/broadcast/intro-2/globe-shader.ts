@@ -1,7 +1,6 @@
 // The whole picture behind boards and lettering: one ray for each pixel meets the globe, else the hall's floor, else its wall. They
 // share one eye, so shadows and reflections lie where they must. Lengths are in globe radii.
 
-import { FILL_PICTURE } from "../intro/wide-frame";
 import { WALL_PICTURE } from "./environment";
 import { HEIGHT, WIDTH } from "./timeline";
 
@@ -24,11 +23,10 @@ vec3 inFrame(vec3 place) {
 }`;
 
 export const fullFrameVertex = `
-${FILL_PICTURE}
 varying vec2 vPixel;
 void main() {
-  vPixel = vec2(beyondFrame(uv).x * ${WIDTH.toFixed(1)}, (1.0 - uv.y) * ${HEIGHT.toFixed(1)});
-  gl_Position = overPicture(position);
+  vPixel = vec2(uv.x * ${WIDTH.toFixed(1)}, (1.0 - uv.y) * ${HEIGHT.toFixed(1)});
+  gl_Position = vec4(position.xy, 0.0, 1.0);
 }`;
 
 /** The wall's distance from the globe's middle. */

@@ -8,7 +8,6 @@ import {
   PlaneGeometry,
   ShaderMaterial,
 } from "three";
-import { FILL_PICTURE } from "../intro/wide-frame";
 import { HEIGHT, WIDTH } from "./timeline";
 
 /** In units of the plane, from the middle to the edge. */
@@ -32,11 +31,10 @@ export function screenMesh(
   const material = new ShaderMaterial({
     uniforms,
     vertexShader: `
-${FILL_PICTURE}
 varying vec2 vUv;
 void main() {
-  vUv = beyondFrame(uv);
-  gl_Position = overPicture(position);
+  vUv = uv;
+  gl_Position = vec4(position.xy, 0.0, 1.0);
 }`,
     fragmentShader: `
 varying vec2 vUv;

@@ -15,7 +15,6 @@ import { type IntroModel, PREPARED_TERRAIN, validateModel } from "./model";
 import type { IntroScenePart } from "./scene-part";
 import { DURATION, sceneAt } from "./timeline";
 import { loadFonts, loadImage, openingDefinitions } from "./typography";
-import { fitFrame } from "./wide-frame";
 
 export interface Composition extends Omit<Card<WebGLRenderer>, "close"> {
   readonly duration: number;
@@ -88,7 +87,6 @@ export async function createComposition(
     if (width < 1 || height < 1) return;
     if (!force && width === size.width && height === size.height) return;
     size = { width, height };
-    fitFrame(width, height);
     renderer.setPixelRatio(Math.min(pixelRatio, Math.sqrt(maxPixels / (width * height))));
     renderer.setSize(width, height, false);
     for (const part of parts) part.resize();
