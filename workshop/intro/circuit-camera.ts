@@ -4,7 +4,6 @@
 
 import { type Homography, projectPoint } from "../../public/broadcast/intro/plane";
 import { FRAMING_POSES, PLANE_CENTER, SLANT } from "../../public/broadcast/intro/track-layout";
-import { cameraScaleOf } from "../../public/broadcast/intro-3/scene-uniforms";
 import { type CameraKey, DURATION, HEIGHT, WIDTH } from "../../public/broadcast/intro-3/timeline";
 import { type Path, smoothPath } from "./smooth-path";
 
@@ -99,6 +98,11 @@ function aimed(pose: Pose, middle: readonly [number, number], scale: number): Po
     seenY += HEIGHT / 2 - y;
   }
   return [seenX, seenY, near, ...look];
+}
+
+/** Pixels of the frame for each unit along the plane's x axis. */
+function cameraScaleOf(view: Homography): number {
+  return Math.hypot(view[0]!, view[3]!) / (view[6]! * 800 + view[7]! * 450 + view[8]!);
 }
 
 function poseOf(h: Homography): Pose {

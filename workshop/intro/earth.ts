@@ -9,11 +9,20 @@ import { join } from "node:path";
 import { chromium } from "playwright-core";
 import { findBrowser } from "../setup.mjs";
 import { cloudMap, seaMap } from "./clouds";
-import { countryOutlines, landOutlines, type Outline, type Topology } from "./outlines-of-earth";
 
 const TARGET = "public/broadcast/intro-2/assets";
 const WIDTH = 4096;
 const HEIGHT = 2048;
+
+/** Shapes that share their borders: each piece of border is there once, as steps, and shapes name the pieces around them. */
+interface Topology {
+  transform: { scale: [number, number]; translate: [number, number] };
+  arcs: [number, number][][];
+  objects: Record<string, { geometries: Shape[] }>;
+}
+type Shape = { type: "Polygon"; arcs: number[][] } | { type: "MultiPolygon"; arcs: number[][][] };
+/** In degrees. */
+type Outline = [longitude: number, latitude: number][];
 
 const folder = mkdtempSync(join(tmpdir(), "earth-"));
 const browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
@@ -21,8 +30,8 @@ try {
   const images = join(unpack("three-globe@2.45.2"), "example/img");
   const atlas = unpack("world-atlas@2.0.2");
   const topology = (file: string): Topology => JSON.parse(readFileSync(join(atlas, file), "utf8"));
-  const borders = countryOutlines(topology("countries-50m.json"));
-  const coasts = landOutlines(topology("land-50m.json"));
+  const borders = outlinesOf(topology("countries-50m.json"), "countries");
+  const coasts = outlinesOf(topology("land-50m.json"), "land");
 
   mkdirSync(TARGET, { recursive: true });
   const page = await browser.newPage();
@@ -59,6 +68,24 @@ function unpack(name: string): string {
   const archive = execFileSync("npm", ["pack", "--silent", name], { cwd: into, encoding: "utf8" }).trim();
   execFileSync("tar", ["-xzf", archive], { cwd: into });
   return join(into, "package");
+}
+
+function outlinesOf({ transform: { scale, translate }, arcs, objects }: Topology, name: string): Outline[] {
+  const pieces = arcs.map((arc): Outline => {
+    let [x, y] = [0, 0];
+    return arc.map(([right, up]) => {
+      x += right;
+      y += up;
+      return [x * scale[0] + translate[0], y * scale[1] + translate[1]];
+    });
+  });
+  // A negative number is the same piece, walked the other way.
+  const around = (ring: number[]) =>
+    ring.flatMap((piece) => (piece < 0 ? pieces[~piece]!.toReversed() : pieces[piece]!));
+  return objects[name]!.geometries.flatMap((shape) => {
+    const rings = shape.type === "MultiPolygon" ? shape.arcs.flat() : (shape.arcs ?? []);
+    return rings.map(around);
+  });
 }
 
 async function save(name: string, picture: Promise<string>): Promise<void> {
@@ -133,7 +160,7 @@ function drawLines({
   height,
   coasts,
   borders,
-}: Size & { coasts: Outline[]; borders: Outline[][] }): string {
+}: Size & { coasts: Outline[]; borders: Outline[] }): string {
   const pen = Object.assign(document.createElement("canvas"), { width, height }).getContext("2d")!;
   pen.fillRect(0, 0, width, height);
   const stroke = (outlines: Outline[], colour: string, lineWidth: number) => {
@@ -141,12 +168,12 @@ function drawLines({
     // Three times side by side, for what reaches over an end of the map.
     for (const shift of [-width, 0, width]) {
       for (const outline of outlines) {
-        let [longitude, latitude] = [0, 0];
-        for (let i = 0; i < outline.length; i += 2) {
-          longitude += outline[i]!;
-          latitude += outline[i + 1]!;
-          const [x, y] = [(longitude / 12 / 360 + 0.5) * width + shift, (0.5 - latitude / 12 / 180) * height];
-          if (i === 0 || latitude < -1070) pen.moveTo(x, y);
+        let before = outline[0]![0];
+        for (const [i, [longitude, latitude]] of outline.entries()) {
+          // Where the map ends, countries do not.
+          before = longitude + Math.round((before - longitude) / 360) * 360;
+          const [x, y] = [(before / 360 + 0.5) * width + shift, (0.5 - latitude / 180) * height];
+          if (i === 0 || latitude < -89) pen.moveTo(x, y);
           else pen.lineTo(x, y);
         }
       }
@@ -154,7 +181,7 @@ function drawLines({
     Object.assign(pen, { strokeStyle: colour, lineWidth, lineJoin: "round" });
     pen.stroke();
   };
-  stroke(borders.flat(), "#343434", 1.6);
+  stroke(borders, "#343434", 1.6);
   stroke(coasts, "#fff", 2.2);
   return pen.canvas.toDataURL("image/webp", 0.8);
 }

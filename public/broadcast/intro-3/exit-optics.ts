@@ -5,7 +5,6 @@ import {
   OrthographicCamera,
   type Scene,
   Scene as ThreeScene,
-  Vector2,
   type WebGLRenderer,
   WebGLRenderTarget,
 } from "three";
@@ -23,17 +22,13 @@ interface ExitOptics {
 
 export function createExitOptics(renderer: WebGLRenderer): ExitOptics {
   const target = new WebGLRenderTarget(1, 1, { samples: 4 });
-  const texel = new Vector2(1, 1);
   const time = { value: 0 };
-  const lens = screenMesh(LENS, { map: { value: target.texture }, texel: { value: texel }, time });
+  const lens = screenMesh(LENS, { map: { value: target.texture }, time });
   const picture = new ThreeScene().add(lens);
   const flat = new OrthographicCamera();
   return {
     targets: [target],
-    resize(width, height) {
-      target.setSize(width, height);
-      texel.set(1 / width, 1 / height);
-    },
+    resize: (width, height) => target.setSize(width, height),
     render(scene, camera, t) {
       renderer.setRenderTarget(t < EXIT.blur[0] ? null : target);
       renderer.render(scene, camera);
@@ -53,7 +48,6 @@ export function createExitOptics(renderer: WebGLRenderer): ExitOptics {
 /** Nothing at first, so that the picture doesn't jump when it begins to go through here. */
 const LENS = `
 uniform sampler2D map;
-uniform vec2 texel;
 uniform float time;
 const float READINGS = 14.0;
 void main() {
