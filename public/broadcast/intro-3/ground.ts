@@ -1,7 +1,8 @@
 // The ground as the camera sees it: the painted venue, the country that goes on beyond the picture's edge, and the sky.
 
-import type { Mesh, PlaneGeometry, ShaderMaterial, Texture } from "three";
+import { type Mesh, type PlaneGeometry, type ShaderMaterial, Texture, type WebGLRenderer } from "three";
 import { MAP_BOUNDS } from "../intro/track-layout";
+import { loadImage } from "../intro/typography";
 import { planeLight } from "./daylight";
 import { screenMesh } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
@@ -10,10 +11,14 @@ import { HEIGHT, WIDTH } from "./timeline";
 const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS.map((edge) => edge.toFixed(1));
 
 export function createGround(uniforms: SceneUniforms, map: Texture): Mesh<PlaneGeometry, ShaderMaterial> {
-  return screenMesh(GROUND, {
-    ...uniforms,
-    map: { value: map },
-  });
+  return screenMesh(GROUND, { ...uniforms, map: { value: map } });
+}
+
+/** Of the venue that was made by hand. workshop/intro/prepared-venue.ts draws it. */
+export async function preparedGround({ capabilities }: WebGLRenderer): Promise<Texture> {
+  const ground = new Texture(await loadImage("/broadcast/intro-3/assets/monza-ground.webp"));
+  const anisotropy = Math.min(8, capabilities.getMaxAnisotropy());
+  return Object.assign(ground, { anisotropy, needsUpdate: true });
 }
 
 const GROUND = `
