@@ -7,7 +7,6 @@ export const PALETTE = Object.freeze({
   stageLit: "#1c1928",
   /** Hall, haze and fades to light. The full-screen tables begin with the same grey. */
   light: "#f0f0f0",
-  ink: "#15141b",
   /** Letters on light walls and in haze. */
   wallInk: "#4a4a56",
   text: "#ffffff",
