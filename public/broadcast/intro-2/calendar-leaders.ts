@@ -15,7 +15,7 @@ import { frameVertex } from "./globe-shader";
 import type { Placard } from "./placards";
 import { type CalendarRegion, geographic, regionFade, smooth } from "./timeline";
 
-export interface Route {
+interface Route {
   /** The region's venues on the globe, and where they are in the frame now. */
   world: Vector3[];
   screen: Spot[];

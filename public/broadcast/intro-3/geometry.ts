@@ -15,7 +15,7 @@ const HALF_ROAD = 7.2;
 const HALF_WALL = 2.4;
 /** Half of it, in pixels of the frame: seen from low above the ground, the road's far side would fall apart into dots. */
 const THINNEST = 1.8;
-export const WALL_HEIGHT = 42;
+const WALL_HEIGHT = 42;
 /** A hairpin's inner edge would shoot far out otherwise. */
 const LONGEST_MITRE = 2;
 

@@ -10,7 +10,7 @@ const STALL_MS = 100;
 /** Of a refresh that may be missing to the next whole number: at 100 Hz every second one is drawn, since 50 a second will do. */
 const MAY_MISS = 0.35;
 
-export interface FramePacing {
+interface FramePacing {
   /** Asked once at every refresh of the display. */
   frameDue(timestamp: number): boolean;
   /** The next refresh is drawn in any case. */

@@ -7,7 +7,7 @@ const FADE_STEP_MS = 40;
 /** Another volume is no reason to move it, which would be heard as a gap. */
 const LEAST_JUMP_S = 0.4;
 
-export interface IntroMusic {
+interface IntroMusic {
   /** Ahead, so that it can begin with the film. */
   load(address: string): void;
   /** From this moment of the film on. */

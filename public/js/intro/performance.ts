@@ -1,6 +1,6 @@
 // How smoothly each stretch of the film ran. On the PC that also runs the simulator, nothing else can be measured.
 
-export type PerformanceContext = {
+type PerformanceContext = {
   source: string;
   trackId: number;
   /** Of the drawing surface. */

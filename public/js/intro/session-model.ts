@@ -42,7 +42,7 @@ export interface IntroSessionModel {
   schedule: readonly ScheduledRound[];
 }
 
-export interface ScheduledRound {
+interface ScheduledRound {
   /** Counted from 0. */
   raceWeek: number;
   round: number;

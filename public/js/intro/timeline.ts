@@ -9,7 +9,7 @@ export const TYRE_DURATION_MS = 13_700;
 export const SESSION_CARD_DURATION_MS = 10_500;
 
 /** Milliseconds since the film began. */
-export interface IntroTimeline {
+interface IntroTimeline {
   tyreStartMs: number;
   sessionCardStartMs: number;
   durationMs: number;

@@ -3,9 +3,9 @@
 import { textWidth } from "../common/text-fit";
 
 /** Of a text; any unit, but the same for every line. */
-export type Measure = (text: string) => unknown;
+type Measure = (text: string) => unknown;
 
-export interface FittedTitle {
+interface FittedTitle {
   title: string;
   lines: readonly string[];
   /** Pixels, as all lengths here. */
