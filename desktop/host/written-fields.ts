@@ -17,7 +17,6 @@ export interface Fields {
   text(name: string, otherwise?: string): string;
   number(name: string, otherwise?: number): number;
   optionalNumber(name: string): number | undefined;
-  textOrNumber(name: string): string | number;
   /** Undefined unless it is switched on. */
   flag(name: string): true | undefined;
   /** Undefined without the field. */
@@ -73,12 +72,6 @@ function fieldsOf(record: JsonRecord, asked: Set<string>, remark: Remark): Field
       const found = find(name);
       return found && numberIn(found, name);
     },
-    textOrNumber(name) {
-      const found = findNeeded(name);
-      const value = plainValueOf(found);
-      if (isText(value) || isNumber(value)) return value;
-      throw wrongField(found, name, "textOrNumber");
-    },
     flag(name) {
       const found = find(name);
       if (!found) return undefined;
@@ -122,7 +115,7 @@ function plainValueOf(node: JsonNode): JsonValue["value"] | undefined {
 const isText = (value: unknown): value is string => typeof value === "string";
 const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
 
-type Wanted = "text" | "number" | "textOrNumber" | "flag" | "list" | "record" | "word";
+type Wanted = "text" | "number" | "flag" | "list" | "record" | "word";
 
 function wrongField({ from }: JsonNode, field: string, wanted: Wanted): WrittenFault {
   return new WrittenFault(from, {

@@ -179,7 +179,10 @@ export const seasonPath = (folder: string, league = LEAGUE) =>
 
 export interface WrittenSeason {
   races: WrittenRace[];
-  corrections?: object[];
+}
+
+export interface WrittenDriver {
+  name: string;
 }
 
 export interface WrittenRace {
@@ -189,5 +192,5 @@ export interface WrittenRace {
   event?: number;
   session?: number;
   date?: string;
-  classes: { name: string; drivers: { name: string }[] }[];
+  classes: { name: string; drivers: WrittenDriver[] }[];
 }

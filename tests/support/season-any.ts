@@ -15,10 +15,8 @@ const change: fc.Arbitrary<Change> = fc.record({
 });
 
 const deed: fc.Arbitrary<Deed> = fc.record({
-  what: is("place", "disqualify", "takePoints", "swap", "takeOut", "writeAnew"),
+  what: is("swap", "takeOut", "writeAnew"),
   race: fc.nat(30),
-  driver: fc.nat(8),
-  place: fc.nat(8),
   called: is("name", "oldName", "id"),
 });
 

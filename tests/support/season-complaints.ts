@@ -82,11 +82,8 @@ function wrongStandings(host: LeagueHost, ofClass: Choice, table: string, sheet:
       const cells = driver.scores.flatMap(({ state, points }, at) => {
         const round = byRound!.rounds![at]!.number;
         const scored = totals.get(member)!.rounds.get(round) ?? 0;
-        const penalty = sheet.penaltiesIn(table, member, round);
-        // Of a round that is dropped, only the penalty counts.
-        const isRight = points === scored + penalty || (penalty < 0 && points === penalty);
         const isPending = state === "pending";
-        return isRight && isPending !== sheet.isDriven(round)
+        return points === scored && isPending !== sheet.isDriven(round)
           ? []
           : [`${driver.name} has ${state} ${points} in round ${round}`];
       });

@@ -3,7 +3,7 @@
 import { existsSync, readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
 
 export interface WrittenSeason {
-  corrections?: { round: number; driver: string; points: number }[];
+  name?: string;
   races: WrittenRace[];
 }
 export interface WrittenRace {
@@ -15,8 +15,8 @@ export interface WrittenRace {
   classes?: { drivers: { name: string }[] }[];
 }
 
-/** What he changes before he saves, beside some points. */
-export const EDITS = ["points", "result", "takeOut", "byHand"] as const;
+/** What he changes before he saves, beside the season's name. */
+export const EDITS = ["name", "result", "takeOut", "byHand"] as const;
 /** Some editors write into the file itself, which is empty or half there for a moment. Others put a new one in its place. */
 export const EDITORS = ["atOnce", "emptied", "half", "replaced", "movedAway"] as const;
 /** Files from another PC bring their own, and so do folders that are the same on several. */
@@ -54,13 +54,12 @@ export function createOperator(path: () => string) {
   function edited(season: WrittenSeason, edit: Save["edit"]): WrittenSeason {
     // Always as long, so that nobody sees by its size that the file has changed.
     const number = 100 + saves++;
-    const corrections = [{ round: 1, driver: "Ann", points: -number }];
     const driven = season.races.filter(({ event }) => event);
     const race = driven[number % driven.length];
     if (edit === "result") race?.classes?.[0]?.drivers.push({ name: `${GUEST} ${number}` });
     const races = season.races.filter((each) => edit !== "takeOut" || each !== race);
     if (edit === "byHand") races.push({ round: number, track: "Imola", drivers: [`Reserve ${number}`] });
-    return { ...season, corrections, races };
+    return { ...season, name: `Cup ${number}`, races };
   }
 
   function write(text: string, time: Save["time"]): void {

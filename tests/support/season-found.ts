@@ -6,7 +6,6 @@ const quiet: RoundStory = {
   ...{ fate: "driven", races: 1, second: "ownEvent", finish: ["ann", "jim", "jim7", "bot1", "ole"] },
   ...{ hasGuest: false, voidsLate: false, changes: [], deeds: [] },
 };
-const STEWARDS = { race: 0, driver: 0, place: 2, called: "oldName" } as const;
 
 export const FOUND: SeasonStory[][] = [
   // A race is written down without a class while a guest has one of his own.
@@ -16,20 +15,6 @@ export const FOUND: SeasonStory[][] = [
       rounds: [
         { ...quiet, fate: "missed" },
         { ...quiet, hasGuest: true },
-      ],
-    },
-  ],
-  // The stewards call somebody by his old name, whose namesake still has it.
-  [
-    {
-      ...{ classes: "one", hasCalendar: true },
-      rounds: [
-        quiet,
-        {
-          ...{ ...quiet, finish: ["jim", "ann", "jim7", "ole"] },
-          changes: [{ who: "jim", what: "name" }],
-          deeds: [{ ...STEWARDS, race: 1, what: "place" }],
-        },
       ],
     },
   ],

@@ -11,7 +11,7 @@ import type { Deed } from "./season-story";
 export async function writeRules({ story, calendar, look, edit }: Desk): Promise<void> {
   await look();
   const { countedRounds } = story;
-  await edit((season) => void Object.assign(season, { countedRounds, calendar, corrections: [] }));
+  await edit((season) => void Object.assign(season, { countedRounds, calendar }));
 }
 
 /** An editor saved half of its text. */

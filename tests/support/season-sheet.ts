@@ -45,21 +45,10 @@ const POINTS = [25, 18, 15, 12, 10, 8, 6, 4, 2, 1];
 
 export function openSheet({ countedRounds, worthOf }: Rules) {
   const results: Result[] = [];
-  const penalties: { who: Driver; round: number; points: number }[] = [];
   const counting = () => results.filter(({ isVoid }) => !isVoid);
-
-  function penaltiesIn(table: string, who: Driver, ofRound?: number): number {
-    const hasDriven = (result: Result) => [...result.placed, ...result.disqualified].includes(who);
-    const own = penalties.filter(({ round, ...each }) => {
-      const driven = counting().findLast((result) => result.race.round === round && hasDriven(result));
-      return each.who === who && driven?.table === table && (ofRound ?? round) === round;
-    });
-    return own.reduce((sum, { points }) => sum + points, 0);
-  }
 
   return {
     results,
-    penalties,
     counting,
     isDriven: (round: number) => counting().some((result) => result.race.round === round),
     /** Of everybody who has driven in this class. */
@@ -75,11 +64,10 @@ export function openSheet({ countedRounds, worthOf }: Rules) {
       return new Map(
         [...rounds].map(([who, own]) => {
           const best = [...own.values()].sort((one, other) => other - one).slice(0, countedRounds);
-          const points = best.reduce((sum, each) => sum + each, 0) + penaltiesIn(table, who);
+          const points = best.reduce((sum, each) => sum + each, 0);
           return [who, { points, rounds: own }];
         }),
       );
     },
-    penaltiesIn,
   };
 }

@@ -44,9 +44,7 @@ export type Trouble = "restart" | "oldText" | "brokenText";
 
 /** Something is decided about a race that stands in the file, be it long ago. */
 export interface Deed {
-  what: "place" | "disqualify" | "takePoints" | "swap" | "takeOut" | "writeAnew";
+  what: "swap" | "takeOut" | "writeAnew";
   race: number;
-  driver: number;
-  place: number;
   called: "name" | "oldName" | "id";
 }

@@ -45,10 +45,10 @@ const namesIn = ({ classes = [] }: AnyRace) =>
 
 function expectAllThere({ text, saved, reports, ...outcome }: Outcome): void {
   expect(() => readSeason(text)).not.toThrow();
-  const { races, corrections } = JSON.parse(withoutMark(text));
+  const { name, races } = JSON.parse(withoutMark(text));
   const byHand = (all: readonly AnyRace[] = []) => all.filter(({ event }) => !event);
   if (saved) {
-    expect(corrections, "what he has saved").toEqual(saved.corrections);
+    expect(name, "what he has saved").toBe(saved.name);
     expect(byHand(races), "races that he has saved").toEqual(byHand(saved.races));
   }
   expect(outcome.isWaiting, "a race waits").toBe(false);
@@ -93,7 +93,7 @@ const FOUND: Evening[][] = [
         { after: 60, deed: "open" },
         { after: 0, deed: { race: 1, order: 1 } },
       ],
-      later: [saveAtOnce("points")],
+      later: [saveAtOnce("name")],
     },
   ],
 ];

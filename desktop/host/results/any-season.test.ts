@@ -1,6 +1,6 @@
-// Random seasons of a league, through the host's own books: races that are stopped, postponed, missed or driven twice a night, stewards who
-// decide days later, drivers who change name, number or class, and an operator who writes into the season's file at any time. After each
-// evening all graphics say what somebody has reckoned on paper.
+// Random seasons of a league, through the host's own books: races that are stopped, postponed, missed or driven twice a night, drivers who
+// change name, number or class, and an operator who writes into the season's file at any time. After each evening all graphics say what
+// somebody has reckoned on paper.
 
 import fc from "fast-check";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";

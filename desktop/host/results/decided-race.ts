@@ -1,21 +1,12 @@
-// A race as everybody reads it: what the simulator reported and corrected later, what the operator has mended of it in the season's
-// file, and what the stewards decided there.
+// A race as everybody reads it: what the simulator reported and corrected later, and what the operator has mended of it in the season's
+// file.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { SeasonMoment } from "./championship";
-import { roundedPoints, scoresOf, scoringOf, worthOf } from "./points";
+import { scoresOf, scoringOf, worthOf } from "./points";
 import { officialClasses, type Result, resultsOf } from "./race-result";
 import { raceToday } from "./race-today";
-import {
-  correctedRaces,
-  identityOf,
-  isMeant,
-  isSameRace,
-  type RaceClass,
-  racesIn,
-  type Season,
-  type SeasonRace,
-} from "./season";
+import { identityOf, isSameRace, type RaceClass, type Season, type SeasonRace } from "./season";
 
 type Moment = Pick<SeasonMoment, "session" | "season">;
 
@@ -63,10 +54,10 @@ function classesOfRace({ session, season }: Moment, sessionNum: number): readonl
 /** Nothing for a race that the operator has voided or taken out, nor for a heat. */
 function raceIn(season: Season, session: Moment["session"], sessionNum: number): SeasonRace | undefined {
   const race = raceToday(season, session, sessionNum);
-  return correctedRaces(season).find((each) => isSameRace(each, race));
+  return season.races.find((each) => isSameRace(each, race));
 }
 
-/** By driver, with what pole and fastest lap bring, and what the stewards gave or took. Nothing for a race that doesn't count. */
+/** By driver, with what pole and fastest lap bring. Nothing for a race that doesn't count. */
 export function pointsOfRace(
   season: Season,
   session: Moment["session"],
@@ -77,13 +68,5 @@ export function pointsOfRace(
   const scores = race.classes.flatMap((carClass) =>
     scoresOf(carClass, scoringOf(season, carClass), worthOf(season, race)),
   );
-  const points = new Map(scores.map((score) => [identityOf(score.driver), score.points]));
-  const drivers = scores.map(({ driver }) => driver);
-  for (const { round, race: number, driver: who, points: given = 0 } of season.corrections ?? []) {
-    const meant = racesIn(season, round)[number - 1];
-    const isAboutIt = meant && isSameRace(meant, race);
-    const driver = isAboutIt ? drivers.find((each) => isMeant(each, who)) : undefined;
-    if (driver) points.set(identityOf(driver), roundedPoints(points.get(identityOf(driver))! + given));
-  }
-  return points;
+  return new Map(scores.map((score) => [identityOf(score.driver), score.points]));
 }

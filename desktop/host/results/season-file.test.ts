@@ -38,8 +38,7 @@ test.each<[string, string, ReturnType<typeof faultsIn>]>([
   ["a rule that doesn't exist", '{\n "polePoint": 1 }', [[2, "unknownField", "polePoint"]]],
   [
     "a first name and a surname out of two cells of a table, with a tab between them",
-    '{ "races": [{ "round": 1, "track": "Spa", "drivers": ["Ann\tBerg"] }],\n' +
-      ' "corrections": [{ "round": 1, "driver": "Ann Berg", "place": 2 }] }',
+    '{ "races": [{ "round": 1, "track": "Spa", "drivers": ["Ann\tBerg"] }] }',
     [],
   ],
 ])("what is wrong in a season's file: %s", (_, text, faults) => {
@@ -60,11 +59,11 @@ test("the example in the documents is read as it stands", () => {
   const { season, remarks } = readSeason(example!);
   expect(remarks).toEqual([]);
   expect(standingsOf(season, undefined).map(({ driver, points }) => [driver.name, points])).toEqual([
-    ["Matteo Brancaleone", 12],
-    ["Hannah Eichenlaub", 8],
-    ["Joost van der Meulen", 3],
+    ["Hannah Eichenlaub", 10],
+    ["Matteo Brancaleone", 10],
+    ["Rafael Monteverde", 6],
+    ["Joost van der Meulen", 5],
     ["Ilse Vorandt", 0],
-    ["Rafael Monteverde", 0],
   ]);
 });
 

@@ -1,4 +1,4 @@
-// What stands in a season's file. People write rules, rounds and corrections into it, so a wrong field is named with its line, and a
+// What stands in a season's file. People write rules and rounds into it, so a wrong field is named with its line, and a
 // new race is put into their text without touching the rest.
 
 import { createHash } from "node:crypto";
@@ -15,7 +15,6 @@ import {
   type WrittenFault,
 } from "../written-json";
 import {
-  type Correction,
   isRepeated,
   isSameRace,
   NO_PLACE,
@@ -60,7 +59,6 @@ export function readSeason(text: string): ReadSeason {
       scoring: readScoring(fields),
       classes: fields.list("classes", (item) => item.record(readClassRules)),
       calendar: fields.list("calendar", (item) => item.record(readPlannedRound)),
-      corrections: fields.list("corrections", (item) => item.record(readCorrection)),
       races: racesThat(false),
       voided: racesThat(true),
       untouched: written.filter(({ mark, race }) => mark && mark === markOf(race)).map(({ race }) => race),
@@ -98,17 +96,6 @@ function readRound(fields: Fields): Round {
 
 function readPlannedRound(fields: Fields): PlannedRound {
   return { ...readRound(fields), races: fields.optionalNumber("races") };
-}
-
-function readCorrection(fields: Fields): Correction {
-  return {
-    round: fields.number("round"),
-    race: fields.number("race", 1),
-    driver: fields.textOrNumber("driver"),
-    place: fields.optionalNumber("place"),
-    disqualified: fields.flag("disqualified"),
-    points: fields.optionalNumber("points"),
-  };
 }
 
 function readRace(fields: Fields): SeasonRace {

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import type { Correction, Season, SeasonDriver } from "./season";
+import type { Season, SeasonDriver } from "./season";
 import { readSeason } from "./season-file";
 import { standingsOf } from "./standings";
 
@@ -32,12 +32,6 @@ function seasonOf(counted: number | undefined, ...races: [round: number, ...name
 }
 
 const SPA = { round: 1, track: "Spa", country: "" };
-const mend = (round: number, how: Partial<Correction>): Correction => ({
-  round,
-  race: 1,
-  driver: "ann",
-  ...how,
-});
 
 test.each<[string, Season, string[]]>([
   [
@@ -103,23 +97,7 @@ test.each(["1988", "2009", "2019"])(
 );
 
 test.each<[string, Partial<Season>, string[]]>([
-  ["nothing to mend", {}, ["1 Ann 50", "2 Bo 36", "3 Cy 30"]],
-  [
-    "a driver is put further back",
-    { corrections: [mend(1, { place: 3 })] },
-    ["1 Bo 43", "2 Ann 40", "3 Cy 33"],
-  ],
-  [
-    "whoever comes after a disqualified driver moves up",
-    { corrections: [mend(1, { disqualified: true })] },
-    ["1 Bo 43", "2 Cy 33", "3 Ann 25"],
-  ],
-  ["points are taken", { corrections: [mend(2, { points: -20 })] }, ["1 Bo 36", "2 Ann 30", "3 Cy 30"]],
-  [
-    "also where the round is dropped",
-    { corrections: [mend(2, { points: -20 })], scoring: { countedRounds: 1 } },
-    ["1 Bo 18", "2 Cy 15", "3 Ann 5"],
-  ],
+  ["the usual ones", {}, ["1 Ann 50", "2 Bo 36", "3 Cy 30"]],
   [
     "no round is dropped",
     { best: { counted: 1, of: 2 }, scoring: { countedRounds: 0 } },
@@ -131,7 +109,7 @@ test.each<[string, Partial<Season>, string[]]>([
     { scoring: { points: [1] }, classes: [{ id: GT, name: "", scoring: { points: [3, 2] } }] },
     ["1 Ann 6", "2 Bo 4", "3 Cy 0"],
   ],
-])("rules and corrections: %s", (_, rules, expected) => {
+])("rules: %s", (_, rules, expected) => {
   const season = { ...seasonOf(undefined, [1, "Ann", "Bo", "Cy"], [2, "Ann", "Bo", "Cy"]), ...rules };
   expect(
     standingsOf(season, GT).map(({ rank, driver, points }) => `${rank} ${driver.name} ${points}`),

@@ -5,17 +5,18 @@ import { standingsOf } from "./standings";
 import { inPages, pointsByRound, standingsTable } from "./tables";
 
 /** The rounds of a small league that were driven, and those that are planned. */
-function leagueOf(driven: number, planned: number, more = ""): Championship {
+function leagueOf(driven: number, planned: number): Championship {
   const rounds = (count: number) => Array.from({ length: count }, (_, at) => at + 1);
   const races = rounds(driven).map((round) => ({
     event: round,
     round,
     track: `Circuit ${round}`,
-    drivers: round % 2 === 0 ? ["Ann", "Bo"] : ["Bo", "Ann", "Cy"],
+    drivers:
+      round % 2 === 0 ? ["Ann", "Bo"] : ["Bo", "Ann", round === 1 ? { name: "Cy", result: "DSQ" } : "Cy"],
   }));
   const calendar = rounds(planned).map((round) => ({ round, track: `Circuit ${round}` }));
   const { season } = readSeason(
-    `{ "races": ${JSON.stringify(races)}, "calendar": ${JSON.stringify(calendar)}${more} }`,
+    `{ "races": ${JSON.stringify(races)}, "calendar": ${JSON.stringify(calendar)} }`,
   );
   return {
     season,
@@ -62,8 +63,7 @@ test.each<[string, number, number, string[]]>([
 });
 
 test("nobody is told to gain more than can still be won, and a disqualified driver has no points", () => {
-  const corrections = ', "corrections": [{ "round": 1, "driver": "Cy", "disqualified": true }]';
-  const league = leagueOf(3, 4, corrections);
+  const league = leagueOf(3, 4);
   const [page] = standingsTable(league, { scope: "allDivisions", highlightPlayer: true }).pages!;
   expect(page!.map(({ name, points, minToGain }) => [name, points, minToGain])).toEqual([
     ["Bo", 68, null],

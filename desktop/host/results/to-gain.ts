@@ -62,15 +62,13 @@ export function pointsToPass(
   countedRounds = Number.POSITIVE_INFINITY,
 ): number | null {
   const rounds = [...scores];
-  const corrections = sumOf(rounds.map(([, { correction }]) => correction));
   const neededIn = (raised: readonly RoundToCome[]) => {
     const isRaised = (round: number) => raised.some((each) => each.round === round);
     const pointsWhere = (areRaised: boolean) =>
       rounds.filter(([round]) => isRaised(round) === areRaised).map(([, { points }]) => points);
     const others = pointsWhere(false).sort((one, other) => other - one);
     const counting = others.slice(0, countedRounds - raised.length);
-    const needed =
-      Math.floor(roundedPoints(aim - corrections - sumOf([...pointsWhere(true), ...counting]))) + 1;
+    const needed = Math.floor(roundedPoints(aim - sumOf([...pointsWhere(true), ...counting]))) + 1;
     return needed <= sumOf(raised.map(({ mostPoints }) => mostPoints)) ? needed : Number.POSITIVE_INFINITY;
   };
   // Each further round may cost him one more, so he raises no more of them than he has to.

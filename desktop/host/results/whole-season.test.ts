@@ -18,6 +18,7 @@ import {
   editSeason,
   type LeagueDriver,
   openLeagueHost,
+  type WrittenDriver,
 } from "../../../tests/support/league";
 
 /** The simulator numbers one of the namesakes. Gus, Ana and Lou are made up by it, and numbered by their cars. */
@@ -58,8 +59,8 @@ interface Round {
   evening: string;
   track: string;
   races: Race[];
-  /** What the operator writes into the file afterwards. */
-  corrections?: object[];
+  /** What the operator changes in the file afterwards. */
+  decide?(drivers: WrittenDriver[]): void;
   /** The race of this event was stopped. */
   voided?: number;
   /** The last race, as everybody has to show it: who is disqualified stands last, in brackets. */
@@ -82,7 +83,8 @@ const ROUNDS: Round[] = [
     evening: "2026-03-08",
     track: "Spa",
     races: [{ event: 2, driven: "Jim Ann Cy Jim7 Di" }],
-    corrections: [{ round: 2, driver: "Jim Ostler7", place: 3 }],
+    // Jim7 and Cy change places.
+    decide: (drivers) => void drivers.splice(2, 2, drivers[3]!, drivers[2]!),
     result: "Jim Ann Jim7 Cy Di",
     pointsOfRace: [10, 8, 6, 5, 4],
     // A win and a second place each.
@@ -113,7 +115,7 @@ const ROUNDS: Round[] = [
     evening: "2026-03-29",
     track: "Silverstone",
     races: [{ event: 5, driven: "Ann Cy Jim Di Jim7" }],
-    corrections: [{ round: 5, driver: 101, disqualified: true }],
+    decide: ([winner]) => void Object.assign(winner!, { result: "DSQ" }),
     result: "Cy Jim Di Jim7 (Ann)",
     pointsOfRace: [10, 8, 6, 5, 0],
     // From here on, a new round replaces the worst one.
@@ -139,10 +141,9 @@ const ROUNDS: Round[] = [
       { event: 9, driven: "Di Cy Ann Jim7 Jim" },
     ],
     voided: 8,
-    corrections: [{ round: 7, driver: "di dorn", points: -2 }],
     result: "Di Cy Ann Jim7 Jim",
-    pointsOfRace: [8, 8, 6, 5, 4],
-    table: ["1 Ann 55 -", "2 Cy 53 8", "3 Jim 51 -", "4 Jim7 47 10", "5 Di 32 -", "6 Gus 10 -", "7 Ana 6 5"],
+    pointsOfRace: [10, 8, 6, 5, 4],
+    table: ["1 Ann 55 -", "2 Cy 53 8", "3 Jim 51 -", "4 Jim7 47 10", "5 Di 34 -", "6 Gus 10 -", "7 Ana 6 5"],
   },
   {
     evening: "2026-04-19",
@@ -156,7 +157,7 @@ const ROUNDS: Round[] = [
       "2 Cy 53 -",
       "3 Jim 51 -",
       "4 Jim7 50 -",
-      "5 Di 32 -",
+      "5 Di 34 -",
       "6 Gus 10 -",
       "7 Ana 6 -",
       "8 Lou 3 -",
@@ -206,10 +207,10 @@ test("all tables agree with a sheet that was reckoned by hand, after every round
       });
       await host.books.close();
     }
-    const { corrections = [], voided } = round;
+    const { decide, voided } = round;
     await editSeason(folder, (season) => {
       if (round === ROUNDS[0]) Object.assign(season, SEASON);
-      season.corrections = [...(season.corrections ?? []), ...corrections];
+      decide?.(season.races.at(-1)!.classes[0]!.drivers);
       for (const race of season.races) if (race.event === voided) Object.assign(race, { void: true });
     });
     if (round.track === "Silverstone") host = await openLeagueHost(folder);
