@@ -136,13 +136,6 @@ export function parseWritten(text: string, remark: (fault: WrittenFault) => void
   return all;
 }
 
-/** As any program reads it that knows no places. */
-export function plainValue(node: JsonNode): unknown {
-  if (node.kind === "value") return node.value;
-  if (node.kind === "list") return node.items.map(plainValue);
-  return Object.fromEntries([...node.fields].map(([name, value]) => [name, plainValue(value)]));
-}
-
 export function fieldOf(node: JsonNode, name: string): JsonNode | undefined {
   return node.kind === "record" ? node.fields.get(name) : undefined;
 }
