@@ -15,9 +15,8 @@ const change: fc.Arbitrary<Change> = fc.record({
 });
 
 const deed: fc.Arbitrary<Deed> = fc.record({
-  what: is("swap", "takeOut", "writeAnew"),
+  what: is("disqualify", "swap", "takeOut", "writeAnew"),
   race: fc.nat(30),
-  called: is("name", "oldName", "id"),
 });
 
 const round: fc.Arbitrary<RoundStory> = fc.record({

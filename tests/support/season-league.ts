@@ -7,7 +7,17 @@ import { disqualified, driveRace, openLeagueHost } from "./league";
 import { wrongTables } from "./season-complaints";
 import { decide, disqualifyIn } from "./season-decisions";
 import { openDesk, trackOf, type World } from "./season-desk";
-import { type Car, change, type Driver, entryOf, isKnown, newGuest, newMembers } from "./season-members";
+import {
+  type Car,
+  change,
+  type Driver,
+  entryOf,
+  firstNameOf,
+  isKnown,
+  newestNameOf,
+  newGuest,
+  newMembers,
+} from "./season-members";
 import {
   byHand,
   mendRounds,
@@ -125,7 +135,7 @@ export function openLeague(world: World, id: number, story: SeasonStory) {
     const written = Array.from({ length: count }, (_, session) => {
       const order = orderOf({ ...evening, hasGuest: false }, round, session).filter(isKnown);
       const results = enter({ round, event: 0, session, isStopped: false }, order);
-      return byHand(results, voidsLate ? "oldName" : "name");
+      return byHand(results, voidsLate ? firstNameOf : newestNameOf);
     });
     await desk.edit((season) => {
       const next = season.races.findIndex((race) => race.round > round);

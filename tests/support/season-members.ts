@@ -50,6 +50,8 @@ export const canBeForgotten = (driver: Driver) => driver.names.join() === driver
 /** As he is called until Tarvel has seen him. */
 export const firstNameOf = ({ names, name }: Driver) => names[0] ?? name;
 
+export const newestNameOf = ({ names, name }: Driver) => names.at(-1) ?? name;
+
 export function newMembers(): Record<Name, Driver> {
   const members = Object.entries(MEMBERS).map(([key, { id, names, car }], at): [string, Driver] => [
     key,

@@ -6,7 +6,6 @@ import type { WrittenRace, WrittenSeason } from "./league";
 import { type Desk, trackOf } from "./season-desk";
 import { CARS, type Driver } from "./season-members";
 import { isRace, type Result } from "./season-sheet";
-import type { Deed } from "./season-story";
 
 export async function writeRules({ story, calendar, look, edit }: Desk): Promise<void> {
   await look();
@@ -64,8 +63,7 @@ export async function voidStopped({ sheet, edit }: Desk): Promise<void> {
 const CLASS_NAMES: Readonly<Partial<Record<string, string>>> = { gt: "GT", prototype: "lmp2" };
 
 /** With names alone, and with classes only where there are several. */
-export function byHand(results: readonly Result[], called: Deed["called"]): WrittenRace {
-  const nameOf = ({ names, name }: Driver) => (called === "oldName" ? names[0] : names.at(-1)) ?? name;
+export function byHand(results: readonly Result[], nameOf: (driver: Driver) => string): WrittenRace {
   const { round } = results[0]!.race;
   const classes = results.map(({ table, placed, disqualified }) => ({
     name: CLASS_NAMES[table] ?? CARS.guest.CarClassShortName,

@@ -44,7 +44,6 @@ export type Trouble = "restart" | "oldText" | "brokenText";
 
 /** Something is decided about a race that stands in the file, be it long ago. */
 export interface Deed {
-  what: "swap" | "takeOut" | "writeAnew";
+  what: "disqualify" | "swap" | "takeOut" | "writeAnew";
   race: number;
-  called: "name" | "oldName" | "id";
 }
