@@ -243,6 +243,11 @@ test("all tables agree with a sheet that was reckoned by hand, after every round
     const told = result.map((row) => (row.cells[1]!.text === "DSQ" ? `(${nameOf(row)})` : nameOf(row)));
     expect(told.join(" ")).toBe(round.result);
     expect(result.map(({ cells }) => Number(cells.at(-1)!.text))).toEqual(round.pointsOfRace);
+    const times = result.map(({ cells }) => cells[1]!.text);
+    const gaps = times.filter((text) => /^\+[\d.]+$/.test(text)).map(Number);
+    expect(gaps, "nobody is closer than whoever stands before him").toEqual(
+      gaps.toSorted((one, other) => one - other),
+    );
     const podium = host.show<CeremonyContent>("podium")[0]!.drivers.map(({ name }) => name);
     // The simulator's number must not be signed by the winner.
     expect(podium).toEqual(result.slice(0, 3).map(({ name }) => name.replace(/\d/, "")));
