@@ -1,5 +1,5 @@
 // Watches simulated races as the 3D track map films them, and says how much the picture turned, how often it was cut, and how
-// long names could be read: node workshop/run.mjs workshop/watch-map.ts [--cuts] [track ids]
+// often names changed their row: node workshop/run.mjs workshop/watch-map.ts [--cuts] [track ids]
 
 import { watchRace } from "./watch-map/watched-race";
 
@@ -18,17 +18,18 @@ const rows: Record<string, Record<string, number>> = {};
 for (const id of asked.length > 0 ? asked : USUAL_TRACKS) {
   for (const [format, zoom] of SHOTS) {
     const name = `${id}, ${zoom > 0 ? "from close by" : "whole track"}, ${format}`;
-    const { cuts, turnedDegrees, tagsShownFor, tags, overlappingTags, closePairs, mergedPairs } =
-      await watchRace(id, format, zoom, MINUTES);
-    const round = (value = Number.NaN) => Math.round(value * 10) / 10;
+    const { cuts, turnedDegrees, tags, hops, closePairs, mergedPairs } = await watchRace(
+      id,
+      format,
+      zoom,
+      MINUTES,
+    );
+    const round = (value: number) => Math.round(value * 10) / 10;
     rows[name] = {
       "degrees a minute": Math.round(turnedDegrees / MINUTES),
       "cuts a minute": round(cuts.length / MINUTES),
-      "tags a minute": round(tagsShownFor.length / MINUTES),
-      "shortest, s": round(tagsShownFor[0]),
-      "median, s": round(tagsShownFor[Math.floor(tagsShownFor.length / 2)]),
-      "at once": round(tags),
-      "overlapping, %": round((100 * overlappingTags) / tags),
+      "tags at once": round(tags),
+      "new rows a minute": round(hops / MINUTES),
       "cars in each other, %": round((100 * mergedPairs) / closePairs),
     };
     if (words.includes("--cuts")) for (const cut of cuts) console.log(`${name}: ${cut}`);

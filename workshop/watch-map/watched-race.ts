@@ -24,11 +24,10 @@ import { Zoom } from "../../public/js/trackmap3d/zoom";
 interface WatchedRace {
   cuts: readonly string[];
   turnedDegrees: number;
-  /** Seconds, from the shortest to the longest. */
-  tagsShownFor: readonly number[];
-  /** In a picture, on average, and those of them that lie over each other. */
+  /** In a picture, on average. */
   tags: number;
-  overlappingTags: number;
+  /** Tags that were in another row from one picture to the next. */
+  hops: number;
   /** Cars within `CLOSE_M`, and those whose bodies are in each other. */
   closePairs: number;
   mergedPairs: number;
@@ -43,8 +42,8 @@ const FROM_S = 55;
 const WARM_UP_S = 40;
 /** Metres in one picture. */
 const CUT_M = 60;
-/** Pixels. */
-const OVERLAP = 2;
+/** Pixels. No tag moves that far in one picture unless it changes its row. */
+const HOP = 12;
 const CLOSE_M = 8;
 /** Metres, without the last ones of its wings. */
 const BODY = { length: 5, width: 1.9 };
@@ -69,9 +68,7 @@ export async function watchRace(
   }
 
   const cuts: string[] = [];
-  const lives: number[] = [];
-  const since = new Map<TagElement, number>();
-  let [turned, shown, overlapping, closePairs, mergedPairs] = [0, 0, 0, 0, 0];
+  let [turned, shown, hops, closePairs, mergedPairs] = [0, 0, 0, 0, 0];
   const pictures = Math.round((minutes * 60) / PICTURE_S);
   for (let picture = 0; picture < pictures; picture++) {
     const now = FROM_S + picture * PICTURE_S;
@@ -89,12 +86,11 @@ export async function watchRace(
     if (!isCut) turned += Math.abs(wrapAngle(director.heading - before.heading));
     else if (picture > 0) cuts.push(`${now.toFixed(1)} s: ${before.whom} → ${nameShot(director)}`);
 
+    const heights = new Map(layer.parts.filter(({ isShown }) => isShown).map((tag) => [tag, tag.top]));
     tags.updateLabels(live, director, PICTURE_S);
-    for (const tag of layer.parts) {
-      if (tag.isShown && !since.has(tag)) since.set(tag, now);
-      if (tag.isShown || !since.has(tag)) continue;
-      lives.push(now - since.get(tag)!);
-      since.delete(tag);
+    for (const tag of layer.parts.filter(({ isShown }) => isShown)) {
+      shown++;
+      if (!isCut && Math.abs(tag.top - (heights.get(tag) ?? tag.top)) > HOP) hops++;
     }
     // Before the start they stand and roll closer than cars can.
     const close = timing.positions().meta.preStart ? [] : pairsOf(live.cars);
@@ -103,16 +99,12 @@ export async function watchRace(
       closePairs++;
       if (areMerged(track, one, other)) mergedPairs++;
     }
-    const seen = layer.parts.filter(({ isShown }) => isShown);
-    shown += seen.length;
-    overlapping += seen.filter((tag) => seen.some((other) => other !== tag && overlap(tag, other))).length;
   }
   return {
     cuts,
     turnedDegrees: (turned * 180) / Math.PI,
-    tagsShownFor: lives.sort((one, other) => one - other),
     tags: shown / pictures,
-    overlappingTags: overlapping / pictures,
+    hops,
     closePairs,
     mergedPairs,
   };
@@ -164,7 +156,7 @@ class TagElement {
   className = "";
   textContent = "";
   readonly parts: TagElement[] = [];
-  readonly style = { display: "none", transform: "", setProperty() {} };
+  readonly style = { visibility: "hidden", transform: "", setProperty() {} };
   readonly classList = { toggle: (_: string, isOn: boolean) => (this.isSmall = isOn) };
   private isSmall = false;
 
@@ -172,27 +164,13 @@ class TagElement {
     this.parts.push(...parts);
   }
   get isShown(): boolean {
-    return this.style.display !== "none";
+    return this.style.visibility !== "hidden";
   }
   get offsetWidth(): number {
     const letters = this.parts.reduce((sum, { textContent }) => sum + textContent.length + 1, 0);
     return 12 + letters * (this.isSmall ? 6.5 : 7.7);
   }
-  get offsetHeight(): number {
-    return this.isSmall ? 19 : 22;
+  get top(): number {
+    return Number(/, (-?\d+)px/.exec(this.style.transform)![1]);
   }
-  get corner(): [left: number, top: number] {
-    const [left = 0, top = 0] = this.style.transform.match(/-?\d+/g)!.map(Number);
-    return [left, top];
-  }
-}
-
-function overlap(one: TagElement, other: TagElement): boolean {
-  const [left, top] = one.corner;
-  const [otherLeft, otherTop] = other.corner;
-  const isBeside =
-    left + one.offsetWidth - OVERLAP <= otherLeft || otherLeft + other.offsetWidth - OVERLAP <= left;
-  const isAbove =
-    top + one.offsetHeight - OVERLAP <= otherTop || otherTop + other.offsetHeight - OVERLAP <= top;
-  return !isBeside && !isAbove;
 }
