@@ -4,7 +4,6 @@ import { Group, Mesh, MeshBasicMaterial, RingGeometry, type Scene, Vector3 } fro
 import { clamp, wrapAngle } from "../scene/numbers";
 import { type Car, makeCar, makeCarShadow, WHEEL_RADIUS } from "./car";
 import type { RaceCar, RaceSource } from "./race-car";
-import { BODY } from "./spacing";
 import type { TrackModel } from "./track";
 import { TRAIL_LEN, Trail } from "./trail";
 import type { MapView } from "./view";
@@ -29,8 +28,6 @@ interface CarVisual {
 const TAIL = 2.6;
 /** Metres to the camera from which on cars keep their size in the picture, and so many times larger than they are at most. */
 const KEEPS_SIZE = { from: 230, most: 5.5 };
-/** Pixels. On a long lap, cars would vanish from the whole-track view. */
-const SMALLEST_CAR = 10;
 /** How fast a car turns after the road, in shares of a second. */
 const TURNING = 12;
 /** From the steering wheel's turn to that of the front wheels, in radians. */
@@ -42,8 +39,6 @@ const LARGEST_WITH_RING = 1.4;
 
 export class CarVisuals {
   readonly visuals = new Map<number, CarVisual>();
-  /** Far cars are drawn larger than they are. */
-  scale = 1;
   private readonly ring = new RingGeometry(1.25, 1.5, 28).rotateX(-Math.PI / 2);
   private readonly point = { x: 0, z: 0 };
   private readonly tangent = { x: 0, z: 0 };
@@ -55,11 +50,10 @@ export class CarVisuals {
     private readonly view: MapView,
   ) {}
 
-  placeCars(race: RaceSource, dt: number, cameraDistance: number, pixelsPerMetre: number): void {
+  placeCars(race: RaceSource, dt: number, cameraDistance: number): void {
     const scale = clamp(cameraDistance / KEEPS_SIZE.from, 1, KEEPS_SIZE.most);
-    this.scale = Math.max(scale, SMALLEST_CAR / (BODY.length * pixelsPerMetre));
     for (const visual of this.visuals.values()) visual.seen = false;
-    for (const car of race.cars) this.place(car, this.visualFor(car), dt);
+    for (const car of race.cars) this.place(car, this.visualFor(car), scale, dt);
     for (const { seen, root, trail, ghost } of this.visuals.values()) {
       if (!seen) root.visible = trail.mesh.visible = ghost.visible = false;
     }
@@ -122,8 +116,8 @@ export class CarVisuals {
     (ghost.material as MeshBasicMaterial).dispose();
   }
 
-  private place(car: RaceCar, visual: CarVisual, dt: number): void {
-    const { track, scale, view } = this;
+  private place(car: RaceCar, visual: CarVisual, scale: number, dt: number): void {
+    const { track, view } = this;
     const { root, body, trail, ghost, world } = visual;
     const { x, z } = track.point(car.s, car.seenLat, this.point);
     const along = track.tangent(car.s, this.tangent);

@@ -48,8 +48,6 @@ export interface World {
   level: PerformanceLevel;
   /** Seconds that have passed and that the race has not run yet: its steps are all of one length. */
   owed: number;
-  /** Of ground, in the last picture. */
-  pixelsPerMetre: number;
 }
 
 export interface Film {
