@@ -35,31 +35,13 @@ test.each([
   expect(merged).toBe(0);
 });
 
-test.each([
-  ["Knockhill, ten metres wide", 424],
-  ["Bathurst, into a slow corner", 219],
-])("a dozen cars in a bunch never want more of the road than there is: %s", (_, id) => {
-  const field = Array.from({ length: 12 }, (_, i) => ({
-    ...DRIVERS[i % DRIVERS.length]!,
-    perf: 1 + (((i * 37) % 11) - 5) / 1000,
-    startGap: 11 * i,
-  }));
-  const race = new Race(circuit(id), field);
-  let merged = 0;
-  for (let i = 0; i < 90 * 120; i++) {
-    race.step(1 / 120);
-    if (i % 12 === 0) merged += countMerged(race);
-  }
-  expect(merged).toBe(0);
-});
-
 function circuit(id: number) {
   const record = JSON.parse(readFileSync(`public/data/tracks/${id}.json`, "utf8"));
   return buildTrack(record, { ...record, label: "" });
 }
 
 /** Pairs whose bodies, 4.6 by 1.9 m, are drawn into each other. */
-function countMerged(race: LoopbackRace | Race): number {
+function countMerged(race: LoopbackRace): number {
   return race.cars.reduce((sum, car, i) => {
     const inOnePlace = race.cars
       .slice(i + 1)
