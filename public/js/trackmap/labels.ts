@@ -10,7 +10,7 @@ export interface Label {
   look: "plain" | "camera" | "highlighted";
 }
 
-export interface LabelSize extends Size {
+interface LabelSize extends Size {
   fontSize: number;
   /** Of the line in the car's colour, which is part of the height. */
   strip: number;

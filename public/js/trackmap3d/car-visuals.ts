@@ -42,7 +42,7 @@ export class CarVisuals {
   private readonly ring = new RingGeometry(1.25, 1.5, 28).rotateX(-Math.PI / 2);
   private readonly point = { x: 0, z: 0 };
   private readonly tangent = { x: 0, z: 0 };
-  private readonly tail = { x: 0, y: 0, z: 0 };
+  private readonly tail = { x: 0, z: 0 };
 
   constructor(
     private readonly scene: Scene,

@@ -19,7 +19,7 @@ import {
 import { mergeParts, type Part, paintVertices } from "../scene/merge";
 import { canvasTexture } from "../scene/paint";
 
-export interface CarColours {
+interface CarColours {
   primary: string;
   accent: string;
   helmet: string;

@@ -4,7 +4,7 @@ import { createCanvas } from "../scene/paint";
 import { DRAWING } from "./ground";
 import type { TrackModel } from "./track";
 
-/** Metres of ground around the drawings that are looked at too: stands go on there. */
+/** Metres of ground around the drawings that are looked at too: houses go on there. */
 const BEYOND = 140;
 /** Metres of road from one measured place to the next, and of ground for each cell in which they are looked up. */
 const ROAD_EVERY = 6;

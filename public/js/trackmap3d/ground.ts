@@ -29,7 +29,7 @@ const PAVED_TILE = 48;
 /** The size of all drawings. */
 export const DRAWING = Object.freeze({ width: 1920, height: 1080 });
 
-export interface GroundShape {
+interface GroundShape {
   group: string;
   /** In metres, with z upwards: laid flat, it lies where it belongs. */
   shape: Shape;

@@ -13,7 +13,7 @@ import type { Film, TrackMap, World } from "./track-map";
 import { createView, FORMATS, PERFORMANCE, type PerformanceName, type Shape } from "./view";
 import { Zoom } from "./zoom";
 
-export interface MapParts {
+interface MapParts {
   viewport: HTMLElement;
   track: TrackModel;
   layers: VenueLayers;

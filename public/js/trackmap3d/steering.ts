@@ -16,7 +16,7 @@ export interface SteeringState {
 }
 export type SteeredCar = SideCar & SteeringState;
 
-export interface Calibration {
+interface Calibration {
   kk: number;
   ks: number;
   ss: number;

@@ -24,12 +24,7 @@ const JUMP = 40;
 /** Metres above the road. */
 const HEIGHT = 0.07;
 
-/** Where the car's tail is, with the height of the road. */
-interface Tail extends GroundPoint {
-  y: number;
-}
-
-interface TrailPoint extends Tail {
+interface TrailPoint extends GroundPoint {
   /** Metres that the car had travelled there. */
   travelled: number;
   /** One metre to the side. */
@@ -42,7 +37,7 @@ export class Trail {
   /** Oldest first. */
   points: TrailPoint[] = [];
   /** Where the trail begins, behind the car. */
-  private readonly tip: TrailPoint = { x: 0, y: 0, z: 0, travelled: 0, asideX: 0, asideZ: 0 };
+  private readonly tip: TrailPoint = { x: 0, z: 0, travelled: 0, asideX: 0, asideZ: 0 };
   private readonly position = dynamic(3);
   private readonly age = dynamic(1);
 
@@ -79,14 +74,14 @@ export class Trail {
     this.points.length = 0;
   }
 
-  push({ x, y, z }: Tail, minimumStep = 0.6): void {
+  push({ x, z }: GroundPoint, minimumStep = 0.6): void {
     const { points } = this;
     const last = points.at(-1);
     const step = last ? distance(x, z, last) : 0;
     if (last && step < minimumStep) return;
     if (step > JUMP) this.reset();
     const travelled = (last?.travelled ?? 0) + step;
-    const point = { x, y, z, travelled, asideX: 0, asideZ: 0 };
+    const point = { x, z, travelled, asideX: 0, asideZ: 0 };
     if (last) turnAside(last, points.at(-2) ?? last, point);
     points.push(point);
     let tooOld = Math.max(0, points.length - (TRAIL_MAX - 2));
@@ -94,14 +89,13 @@ export class Trail {
     if (tooOld > 0) points.splice(0, tooOld);
   }
 
-  rebuild(head: Tail, halfWidth: number, drawnLength = TRAIL_LEN): void {
+  rebuild(head: GroundPoint, halfWidth: number, drawnLength = TRAIL_LEN): void {
     const { points, tip, position, age, mesh } = this;
     const count = points.length;
     const last = points[count - 1] ?? tip;
     const before = points[count - 2] ?? last;
     const apart = count > 0 ? distance(head.x, head.z, last) : 0;
     tip.x = head.x;
-    tip.y = head.y;
     tip.z = head.z;
     tip.travelled = last.travelled + apart;
     turnAside(tip, apart < 0.05 ? before : last, tip);
@@ -113,12 +107,12 @@ export class Trail {
     let i = 0;
     // The tip comes first, and then the points from the newest to the oldest.
     for (; i <= count && length <= drawnLength; i++) {
-      const { x, y, z, travelled, asideX, asideZ } = i === 0 ? tip : points[count - i]!;
+      const { x, z, travelled, asideX, asideZ } = i === 0 ? tip : points[count - i]!;
       length = tip.travelled - travelled;
       const share = Math.min(1, length / drawnLength);
       const half = halfWidth * (1 - 0.6 * share);
       corners[6 * i] = x + asideX * half;
-      corners[6 * i + 1] = corners[6 * i + 4] = y + HEIGHT;
+      corners[6 * i + 1] = corners[6 * i + 4] = HEIGHT;
       corners[6 * i + 2] = z + asideZ * half;
       corners[6 * i + 3] = x - asideX * half;
       corners[6 * i + 5] = z - asideZ * half;
@@ -126,7 +120,7 @@ export class Trail {
     }
     position.needsUpdate = age.needsUpdate = true;
     mesh.geometry.setDrawRange(0, (i - 1) * 6);
-    mesh.geometry.boundingSphere!.center.set(head.x, head.y, head.z);
+    mesh.geometry.boundingSphere!.center.set(head.x, 0, head.z);
     mesh.geometry.boundingSphere!.radius = Math.min(length, drawnLength) + JUMP;
   }
 
