@@ -93,7 +93,7 @@ export const state = {
   towerModeQueue: [] as TowerDisplayMode[],
   _prevLeaderLap: -1,
   /** By the operator's hand. No timed mode comes until it is normal again. */
-  chosenMode: "normal" as TowerMode,
+  towerModeManual: "normal" as TowerMode,
 
   // What the page was told by its address, its keys and the host: `tower-app.ts` writes it down.
   /** Surnames rather than three-letter codes. */
