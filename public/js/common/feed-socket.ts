@@ -39,7 +39,7 @@ const SILENT_CLOSE_CODE = 4000;
 const RECONNECT = { firstMs: 500, mostMs: 5000 };
 
 // The page's log lines go out over whichever connection was opened last.
-let newest: WebSocket | undefined;
+let activeSocket: WebSocket | undefined;
 
 export function openFeedSocket(parts: FeedSocketParts): FeedSocket {
   // Events of any other socket than this one come too late and are ignored.
@@ -61,7 +61,7 @@ export function openFeedSocket(parts: FeedSocketParts): FeedSocket {
       scheduleReconnect();
       return;
     }
-    socket = newest = opened;
+    socket = activeSocket = opened;
     const whileCurrent =
       <Event>(handle: (event: Event) => void) =>
       (event: Event) => {
@@ -111,7 +111,7 @@ export function openFeedSocket(parts: FeedSocketParts): FeedSocket {
     const forgotten = socket;
     socket = undefined;
     clearInterval(keepAliveTimer);
-    if (newest === forgotten) newest = undefined;
+    if (activeSocket === forgotten) activeSocket = undefined;
     return forgotten;
   }
 
@@ -157,7 +157,7 @@ export function openFeedSocket(parts: FeedSocketParts): FeedSocket {
 
 /** Over the connection that was opened last, whoever has it. */
 export function writeToNewest(kind: string, payload: unknown): boolean {
-  return writeMessage(newest, kind, payload);
+  return writeMessage(activeSocket, kind, payload);
 }
 
 export function socketUrl(): string {
