@@ -3,7 +3,7 @@
 import type { Region } from "../../contract/regions";
 import { DirectorCutConsole } from "./director/console";
 import { element } from "./dom";
-import { showHighlights } from "./highlights/page";
+import { hlInit } from "./highlights/page";
 import { $ } from "./page";
 import type { Label } from "./settings/controls";
 import { labelled } from "./settings/setting-controls";
@@ -46,7 +46,7 @@ const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }[] = [
         name: "highlights",
         label: { fixed: "Highlights" },
         place: [10, 60, 80, 18],
-        onShow: showHighlights,
+        onShow: hlInit,
       },
       {
         name: "directorCut",

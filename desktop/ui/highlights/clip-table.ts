@@ -14,7 +14,7 @@ import { element } from "../dom";
 import { t } from "../i18n";
 import { $ } from "../page";
 import type { PageState } from "./page-state";
-import { clockText, countText, secondsText } from "./texts";
+import { countText, hlFmtTime, secondsText } from "./texts";
 
 interface ClipActions {
   play(clip: HighlightClip): void;
@@ -24,7 +24,7 @@ interface ClipActions {
 
 const COLUMNS = 8;
 
-export function drawClipTable(state: PageState, actions: ClipActions): void {
+export function hlRenderTable(state: PageState, actions: ClipActions): void {
   const body = $<HTMLTableSectionElement>("#hlEventsBody");
   if (!body) return;
   const focused = document.activeElement as HTMLElement | null;
@@ -88,7 +88,7 @@ function row(clip: HighlightClip, cameras: HTMLSelectElement, actions: ClipActio
     [
       cell(play),
       cell(element("span", { className: `hl-type-badge ${badge(clip)}`, text: t(eventTypeKey(clip.type)) })),
-      figures(clockText(clip.sessionTime)),
+      figures(hlFmtTime(clip.sessionTime)),
       cell(driver ? participantLabel(driver, t) : "--"),
       cell(clip.events[0]?.position ?? "--"),
       cell(cameras),

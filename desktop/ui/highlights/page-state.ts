@@ -55,7 +55,7 @@ export const createPageState = (): PageState => ({
 });
 
 /** What timeline and progress show: the clips that play, or those that would. */
-export function shownQueue({ player, sequence, clips }: PageState): HighlightClip[] {
+export function hlPlaybackQueue({ player, sequence, clips }: PageState): HighlightClip[] {
   if (sequence.length > 0 && player.phase !== "idle" && player.phase !== "error") return sequence;
   return clips.filter(({ included }) => included).sort(compareLapClips);
 }

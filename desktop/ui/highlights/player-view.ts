@@ -6,10 +6,10 @@ import { serverText } from "../configuration";
 import { element } from "../dom";
 import { t } from "../i18n";
 import { control } from "./markup";
-import { lengthOf, type PageState, shownQueue } from "./page-state";
-import { clockText, stateText } from "./texts";
+import { hlPlaybackQueue, lengthOf, type PageState } from "./page-state";
+import { hlFmtTime, stateText } from "./texts";
 
-const PHASE_TEXTS: Record<PlayerPhase, string> = {
+const HL_PHASE_KEYS: Record<PlayerPhase, string> = {
   idle: "highlights.player.idle",
   loading: "highlights.player.loading",
   playing: "highlights.player.playing",
@@ -19,28 +19,28 @@ const PHASE_TEXTS: Record<PlayerPhase, string> = {
 };
 
 export function showPlayer(state: PageState): void {
-  showPhase(state);
+  hlRenderPhase(state);
   control<HTMLSelectElement>("hlSpeedSelect").value = String(state.player.speed);
   const clip = state.sequence[state.player.currentIdx];
   if (clip) {
     control("hlPlayerClipLabel").textContent = serverText(clip.label) || "--";
     control("hlPlayerCamLabel").textContent = clip.cameraGroup || "--";
   }
-  showProgress(state);
+  hlUpdateProgress(state);
 }
 
-export function showPhase({ player, note, isRefused }: PageState): void {
+export function hlRenderPhase({ player, note, isRefused }: PageState): void {
   const { phase, text } = player;
   const line = control("hlPlayerState");
-  line.textContent = stateText(note ?? text ?? null) || t(PHASE_TEXTS[phase]);
+  line.textContent = stateText(note ?? text ?? null) || t(HL_PHASE_KEYS[phase]);
   line.classList.toggle("error", phase === "error" || isRefused);
   control("hlPlayIcon").hidden = phase === "playing";
   control("hlPauseIcon").hidden = phase !== "playing";
 }
 
-export function showTimeline(state: PageState): void {
+export function hlRenderTimeline(state: PageState): void {
   const timeline = control("hlTimeline");
-  const queue = shownQueue(state);
+  const queue = hlPlaybackQueue(state);
   const total = lengthOf(queue);
   let before = 0;
   const markers = queue.map((clip) => {
@@ -54,17 +54,17 @@ export function showTimeline(state: PageState): void {
     return marker;
   });
   timeline.replaceChildren(...markers, control("hlTimelineProgress"));
-  control("hlTimeTotal").textContent = clockText(total);
-  showProgress(state);
+  control("hlTimeTotal").textContent = hlFmtTime(total);
+  hlUpdateProgress(state);
 }
 
-function showProgress(state: PageState): void {
+function hlUpdateProgress(state: PageState): void {
   const { currentIdx, clipElapsed } = state.player;
-  const queue = shownQueue(state);
+  const queue = hlPlaybackQueue(state);
   const total = lengthOf(queue);
   const current = queue[currentIdx];
   const before = lengthOf(queue.slice(0, Math.max(0, currentIdx)));
   const seconds = before + (current ? Math.min(clipElapsed, current.duration) : 0);
   control("hlTimelineProgress").style.width = `${total > 0 ? Math.min(100, (seconds / total) * 100) : 0}%`;
-  writeRunningDigits(control("hlTimeElapsed"), clockText(seconds));
+  writeRunningDigits(control("hlTimeElapsed"), hlFmtTime(seconds));
 }

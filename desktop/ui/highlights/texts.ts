@@ -10,7 +10,7 @@ export function secondsText(seconds = 0): string {
 }
 
 /** "62:05": minutes never turn into hours. */
-export function clockText(seconds: number): string {
+export function hlFmtTime(seconds: number): string {
   const whole = Math.floor(seconds || 0);
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, "0")}`;
 }
