@@ -24,9 +24,9 @@ export interface Playing {
   /** Session seconds at which it is over. */
   readonly endTime: number;
   /** The camera cut in force; -1 for the clip's own camera. */
-  readonly cameraIndex: number;
+  readonly cameraCutIndex: number;
   /** The lap that was announced last. */
-  readonly lap: string | null;
+  readonly presentedLapKey: string | null;
 }
 
 export type NextStep =
@@ -101,8 +101,8 @@ export const NOTHING_PLAYED: Playing = Object.freeze({
   goesOn: false,
   elapsedS: 0,
   endTime: Number.NaN,
-  cameraIndex: -1,
-  lap: null,
+  cameraCutIndex: -1,
+  presentedLapKey: null,
 });
 
 /** From the clip that played last, if it still belongs to the reel. */
@@ -124,7 +124,7 @@ export function follow(
   { sessionTime, speed, nowMs }: Instant,
   announcesLaps: boolean,
 ): { playing: Playing; next?: NextStep } {
-  const { reel, at, endTime, goesOn, cameraIndex } = playing;
+  const { reel, at, endTime, goesOn, cameraCutIndex } = playing;
   const clip = reel[at]!;
   const elapsedS = within(sessionTime - startOf(clip), clip.duration);
   const now = { ...playing, elapsedS };
@@ -143,8 +143,8 @@ export function follow(
     return { playing: now, next: { kind: "clip", to: { at: at + 1, offsetS: 0 }, dueMs } };
   }
   const camera = cameraAtOffset(clip, elapsedS);
-  if (camera.index === cameraIndex) return { playing: now };
-  return { playing: { ...now, cameraIndex: camera.index }, next: { kind: "camera" } };
+  if (camera.index === cameraCutIndex) return { playing: now };
+  return { playing: { ...now, cameraCutIndex: camera.index }, next: { kind: "camera" } };
 }
 
 /** What covers the way into this clip. */
@@ -152,9 +152,9 @@ export function cardInto(playing: Playing, clip: HighlightClip, announcesLaps: b
   return isNewLap(playing, clip, announcesLaps) ? { kind: "lap", lap: clipLap(clip)! } : { kind: "cut" };
 }
 
-function isNewLap({ lap }: Playing, clip: HighlightClip, announcesLaps: boolean): boolean {
+function isNewLap({ presentedLapKey }: Playing, clip: HighlightClip, announcesLaps: boolean): boolean {
   const key = lapGroupKey(clip);
-  return announcesLaps && !isFlashMode(clip.mode) && key !== null && key !== lap;
+  return announcesLaps && !isFlashMode(clip.mode) && key !== null && key !== presentedLapKey;
 }
 
 /**
@@ -183,9 +183,9 @@ export function landed(
     at,
     elapsedS,
     endTime: Math.min(endTime, tapeEnd - SHORT_OF_TAPE_END_S),
-    cameraIndex: cameraAtOffset(clip, elapsedS).index,
+    cameraCutIndex: cameraAtOffset(clip, elapsedS).index,
     // A clip that stands still is announced once it runs.
-    lap: speed > 0 ? lapGroupKey(clip) : playing.lap,
+    presentedLapKey: speed > 0 ? lapGroupKey(clip) : playing.presentedLapKey,
   };
 }
 
