@@ -108,7 +108,7 @@ export interface EntryListDriver {
   name: string;
 }
 
-export interface ReplayState {
+export interface ReplayStateRecord {
   sessionNum: number;
   /** Seconds into that session. */
   sessionTime: number;
@@ -232,7 +232,7 @@ export interface BridgeOperations {
   quit(): HostAnswer;
 
   // The simulator's replay itself, for scripts. The panel's pages have it worked by the director and the player below.
-  replayState(): HostAnswer<ReplayState>;
+  replayState(): HostAnswer<ReplayStateRecord>;
   replayGoto(
     sessionNum: number,
     sessionTimeMs: number,

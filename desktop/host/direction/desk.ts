@@ -1,7 +1,7 @@
 // The replay desk: the only place that commands the simulator's replay and cameras. One at a time may sit at it. The simulator
 // answers no command, so the desk watches the frames for the effect of each.
 
-import type { ChosenShot, HostAnswer, Refusal, ReplayState } from "../../../contract/bridge";
+import type { ChosenShot, HostAnswer, Refusal, ReplayStateRecord } from "../../../contract/bridge";
 import type { CameraGroup } from "../../../contract/director";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
@@ -29,7 +29,7 @@ export interface ReplayDesk {
   /** Also for those who don't have it. */
   leave(owner: DeskOwner): void;
   /** As the last frame shows it. */
-  state(): HostAnswer<ReplayState>;
+  state(): HostAnswer<ReplayStateRecord>;
   /** Takes every frame in, of the live race and of its replay. */
   follow(telemetry: Telemetry): void;
   /** The simulator has gone, and with it whatever was asked of it. */
