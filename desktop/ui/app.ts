@@ -32,7 +32,7 @@ import {
   refreshServerURLs,
   showPlayback,
 } from "./regions/region-changes";
-import { buildRegionPages, drawRegionLists } from "./regions/region-pages";
+import { buildRegionPages, renderRegionOrders } from "./regions/region-pages";
 import { RegionSettings } from "./regions/region-settings";
 import { takeBackRefusals } from "./regions/show-now";
 import { ignoreSecondPresses } from "./second-presses";
@@ -77,7 +77,7 @@ onRedraw(({ standings }) => updateTowerBtns(standings?.towerMode));
 onRedraw(drawShortcuts);
 onRedraw(drawLapTiming);
 onRedraw(hydrateRegions);
-onRedraw(drawRegionLists);
+onRedraw(renderRegionOrders);
 onRedraw(takeBackRefusals);
 onRedraw(drawMirrorPages);
 onRedraw(hydrateExternalObsSources);

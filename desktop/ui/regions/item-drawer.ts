@@ -4,7 +4,7 @@
 import type { InformationKind, Region } from "../../../contract/regions";
 import { t } from "../i18n";
 import { $ } from "../page";
-import { createNoticeSettings } from "./notice-settings";
+import { createTopConfig } from "./notice-settings";
 import { itemLabel } from "./region-labels";
 
 const extraNodesByItem = new Map<string, HTMLElement[]>();
@@ -18,13 +18,11 @@ export function cacheExtraConfigNodes(): void {
 }
 
 export function drawerContent(region: Region, item: string): HTMLElement[] {
-  return region === "top"
-    ? [createNoticeSettings(item as InformationKind)]
-    : (extraNodesByItem.get(item) ?? []);
+  return region === "top" ? [createTopConfig(item as InformationKind)] : (extraNodesByItem.get(item) ?? []);
 }
 
 /** Puts a drawer's cards back before it is filled with others. */
-export function parkExtraNodes(drawerBody: Element | undefined): void {
+export function parkRegionExtraNodes(drawerBody: Element | undefined): void {
   const cards = [...(drawerBody?.children ?? [])].filter((child) => child.matches("[data-extra-item]"));
   holder()?.append(...cards);
 }

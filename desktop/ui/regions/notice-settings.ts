@@ -20,7 +20,7 @@ interface Setting {
 
 let openCard: readonly Setting[] = [];
 
-export function createNoticeSettings(kind: InformationKind): HTMLElement {
+export function createTopConfig(kind: InformationKind): HTMLElement {
   openCard = [durationOf(kind), ...ownSettingsOf(kind)];
   drawNoticeSettings();
   return element(

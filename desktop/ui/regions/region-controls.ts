@@ -67,7 +67,7 @@ export interface RegionControls {
   relabel(): void;
 }
 
-interface ControlledPage extends MonitorState, ControlTools {
+interface RegionPageState extends MonitorState, ControlTools {
   refs: RegionPageRefs;
 }
 
@@ -79,7 +79,7 @@ export function createRegionControls(
   refs: RegionPageRefs,
   tools: ControlTools,
 ): RegionControls {
-  const page: ControlledPage = {
+  const page: RegionPageState = {
     ...tools,
     region,
     refs,
@@ -124,13 +124,13 @@ export function createRegionControls(
   };
 }
 
-function keep(page: ControlledPage, changes: PartialRegion): void {
+function keep(page: RegionPageState, changes: PartialRegion): void {
   page.config = { ...page.config, ...changes };
   page.regions = { ...page.regions, [page.region]: page.config };
 }
 
 /** It shows the new state at once; what the host made of it comes with the next `show`. */
-function followPlayback({ region, refs, callbacks }: ControlledPage): void {
+function followPlayback({ region, refs, callbacks }: RegionPageState): void {
   refs.playback.addEventListener("click", () => {
     const enabled = !isTog(refs.playback);
     setTog(refs.playback, enabled);
@@ -138,7 +138,7 @@ function followPlayback({ region, refs, callbacks }: ControlledPage): void {
   });
 }
 
-function displayChooser(page: ControlledPage): Draw {
+function displayChooser(page: RegionPageState): Draw {
   const { region, refs, translate, preview, callbacks } = page;
 
   function draw(): void {
@@ -179,7 +179,7 @@ function displayChooser(page: ControlledPage): Draw {
   return draw;
 }
 
-function alignmentGrid(page: ControlledPage): Draw {
+function alignmentGrid(page: RegionPageState): Draw {
   const { region, refs, preview, callbacks } = page;
   const buttons = refs.alignmentButtons;
 
@@ -227,7 +227,7 @@ function neighbour(index: number, key: string): number {
 }
 
 /** Only the fullscreen region has a format. */
-function fullscreenFormat(page: ControlledPage): Draw {
+function fullscreenFormat(page: RegionPageState): Draw {
   const { region, refs, translate, preview, callbacks } = page;
   const { fullscreenToggle, fullscreenAspect: aspectChooser, fullscreenResolution } = refs;
   if (!fullscreenToggle || !aspectChooser || !fullscreenResolution) return () => {};
@@ -258,7 +258,7 @@ function fullscreenFormat(page: ControlledPage): Draw {
 }
 
 /** Regions that always show every class have none. */
-function classFilter(page: ControlledPage): Draw {
+function classFilter(page: RegionPageState): Draw {
   const { region, refs, callbacks } = page;
   const chooser = refs.classFilterSelect;
   if (!chooser) return () => {};
@@ -274,7 +274,7 @@ function classFilter(page: ControlledPage): Draw {
   };
 }
 
-function presentationSlider(page: ControlledPage, target: Target, property: Presentation): Draw {
+function presentationSlider(page: RegionPageState, target: Target, property: Presentation): Draw {
   const { region, refs, preview, callbacks } = page;
   const slider = refs.sliders[sliderName(target, property)];
   const [min, max] = REGION_BOUNDS[property];

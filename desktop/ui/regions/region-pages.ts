@@ -9,7 +9,7 @@ import { api } from "../host";
 import { i18n, t } from "../i18n";
 import { $ } from "../page";
 import { drawAirTimes } from "./air-times";
-import { cacheExtraConfigNodes, drawerContent, drawerTitle, parkExtraNodes } from "./item-drawer";
+import { cacheExtraConfigNodes, drawerContent, drawerTitle, parkRegionExtraNodes } from "./item-drawer";
 import { drawNoticeSettings } from "./notice-settings";
 import { type ItemChoice, type OrderItem, type OrderReport, OverlayOrder } from "./overlay-order";
 import {
@@ -54,14 +54,15 @@ export function buildRegionPages(): void {
   i18n.onChange(renderRegionText);
 }
 
-export function drawRegionLists(): void {
+/** Also the notice whose settings are open below its list. */
+export function renderRegionOrders(): void {
   for (const region of REGIONS) renderRegionOrder(region);
   drawNoticeSettings();
 }
 
 function renderRegionText(): void {
   regionSettings.relabel();
-  drawRegionLists();
+  renderRegionOrders();
   for (const region of REGIONS) {
     const item = configuredByRegion[region];
     const refs = regionSettings.refs(region);
@@ -139,7 +140,7 @@ async function handleRegionOrderUpdate({ region, items = {}, order, fixed }: Ord
 }
 
 function openElementConfig({ region, key: item }: ItemChoice): void {
-  parkExtraNodes(regionSettings.refs(region)?.drawerBody);
+  parkRegionExtraNodes(regionSettings.refs(region)?.drawerBody);
   configuredByRegion[region] = item;
   renderRegionOrder(region);
   const drawer = regionSettings.openDrawer(region, item, {
