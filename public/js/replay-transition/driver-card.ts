@@ -27,6 +27,8 @@ interface Part {
 }
 const CAR_SHOWS: Part = { from: -0.035, takes: 0.16 };
 const SLITS_OPEN: Part = { from: -0.045, takes: 0.275 };
+/** Between names and the picture's edges. */
+const MARGIN = 70;
 /** Car and names come large, and shrink to their places. */
 const CAR_SETTLES: Part = { from: 0, takes: 0.82 };
 const NAMES_SETTLE: Part = { from: 0.02, takes: 0.72 };
@@ -73,7 +75,7 @@ export function createDriverTransition(
     pen.font = `${size}px ${SURNAME_FACE}`;
     const ink = inkOf(pen, capitals);
     const scale = Math.min(1, 1160 / Math.max(1, ink.width));
-    const x = mix(70, (WIDTH - ink.width * scale) / 2, settled);
+    const x = mix(MARGIN, (WIDTH - ink.width * scale) / 2, settled);
     const y = mix(855, 810, settled);
     apart(pen, () => {
       pen.translate(x, y);
@@ -93,7 +95,11 @@ export function createDriverTransition(
       pen.translate(x - 25, y - 0.91 * size);
       pen.rotate((-3 * Math.PI) / 180);
       pen.font = `${mix(198, 165, settled)}px ${FIRST_NAME_FACE}`;
-      clipTo(pen, -20, -230, (inkOf(pen, firstName).width + 40) * partDone(time, FIRST_NAME), 280);
+      const { width } = inkOf(pen, firstName);
+      // A long one above a short surname would run out of the picture.
+      const fitting = Math.min(1, (WIDTH - MARGIN - x) / Math.max(1, width));
+      pen.scale(fitting, fitting);
+      clipTo(pen, -20, -230, (width + 40) * partDone(time, FIRST_NAME), 280);
       pen.shadowBlur = 10;
       pen.shadowOffsetY = 3;
       pen.shadowColor = PALETTE.outline;
