@@ -44,7 +44,7 @@ export function createSectorTiming(measured = nothingMeasured()): SectorTiming {
     outLapCars,
     lapResultReferenceTime: null,
     bestLapOf: (carIdx) => bests.personalBestLap.get(carIdx) ?? null,
-    splitDelta: () => null,
+    computeBestDelta: () => null,
     recordSector: (carIdx, sector, time) => recordSector(bests, carIdx, sector, time),
     recordLap: (carIdx, lapTime, sectors) => recordLap(bests, carIdx, lapTime, sectors),
   };

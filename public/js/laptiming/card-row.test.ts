@@ -6,9 +6,9 @@ import { type CardWishes, isLapCardEligible } from "./card-selection";
 import {
   applyPositions,
   applySessionInfo,
-  carStateOf,
   createCardSession,
   createLapRecords,
+  getCarState,
 } from "./card-session";
 import type { CarTimingState } from "./timing";
 
@@ -41,7 +41,7 @@ function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
   applySessionInfo(session, { DriverInfo: { Drivers } }, "all");
   session.telemetry = { CarIdxLapDistPct: distances, CamCarIdx: -1 };
   for (const [carIdx, prevDist] of distances.entries())
-    Object.assign(carStateOf(session.laps, carIdx), { prevDist });
+    Object.assign(getCarState(session.laps, carIdx), { prevDist });
   const row = createCardRow();
   const all: CardWishes = {
     maxCards: 3,
@@ -73,16 +73,16 @@ function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
     },
     startSession() {
       session.laps = createLapRecords();
-      for (const carIdx of session.drivers.keys()) carStateOf(session.laps, carIdx);
+      for (const carIdx of session.drivers.keys()) getCarState(session.laps, carIdx);
     },
     /** It was there until a moment ago. */
     lose(carIdx: number, secondsAgo: number) {
       distances[carIdx] = -1;
       session.telemetry.SessionTime = 100;
-      carStateOf(session.laps, carIdx)._distTs = 100 - secondsAgo;
+      getCarState(session.laps, carIdx)._distTs = 100 - secondsAgo;
     },
     turn: (carIdx: number, change: Partial<CarTimingState>) =>
-      Object.assign(carStateOf(session.laps, carIdx), { phaseTs: now }, change),
+      Object.assign(getCarState(session.laps, carIdx), { phaseTs: now }, change),
     /** "car@left", with a minus for one that is leaving. */
     cardsAfter(ms: number): string {
       now += ms;

@@ -58,7 +58,7 @@ export function updateCards(row: CardRow, session: CardSession, wishes: CardWish
 /** Brings laps and cards up to a moment between two frames. */
 export function advanceCards(row: CardRow, session: CardSession, now: number): void {
   settleLaps(session, now);
-  endDepartures(row, session, now);
+  pruneCardDepartures(row, session, now);
 }
 
 /** Whoever would begin to leave now is gone. */
@@ -66,10 +66,10 @@ function cutDepartures(row: CardRow, session: CardSession, now: number): void {
   for (const departure of row.departingCards.values()) {
     if (departure.startedAt === now) departure.until = now;
   }
-  endDepartures(row, session, now);
+  pruneCardDepartures(row, session, now);
 }
 
-function endDepartures(row: CardRow, session: CardSession, now: number): void {
+function pruneCardDepartures(row: CardRow, session: CardSession, now: number): void {
   for (const [carIdx, { until, slot }] of row.departingCards) {
     if (now < until) continue;
     row.departingCards.delete(carIdx);

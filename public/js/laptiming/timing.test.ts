@@ -37,7 +37,7 @@ function keeperOf(more: Partial<LapTimingKeeper> = {}) {
     outLapCars: new Set(),
     lapResultReferenceTime: null,
     bestLapOf: () => null,
-    splitDelta: () => 0.25,
+    computeBestDelta: () => 0.25,
     recordSector: (_, sector, time) => sectors.push([sector, Number(time.toFixed(3))]),
     recordLap: (_, time, of) => laps.push([time, of.map((sector) => Number(sector.toFixed(3)))]),
     ...more,

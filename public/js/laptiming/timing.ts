@@ -166,7 +166,7 @@ export interface LapTimingKeeper {
   lapResultReferenceTime: number | null;
   bestLapOf(carIdx: number): number | null;
   /** Seconds to the reference car at the end of this sector. */
-  splitDelta(carIdx: number, upToSector: number): number | null;
+  computeBestDelta(carIdx: number, upToSector: number): number | null;
   recordSector(carIdx: number, sector: number, time: number): void;
   recordLap(carIdx: number, lapTime: number, sectors: readonly number[]): void;
 }
@@ -284,7 +284,7 @@ function enterNextSector(state: CarTimingState, sighting: Sighting, keeper: LapT
     if (isCardFree) {
       beginPhase(state, "delta", keeper.presentationNow - (now - enteredAt) * 1000);
       state.deltaSector = ended;
-      state.deltaValue = keeper.splitDelta(carIdx, ended);
+      state.deltaValue = keeper.computeBestDelta(carIdx, ended);
       state.freezeSectors = [...state.sectors];
     }
     const isClean = !state._invalidLap || keeper.rawReplay;
