@@ -8,7 +8,7 @@ import { buildCard, type NoticeCard } from "./information/cards";
 import { type InformationDisplayRecord, selectInformationDisplay } from "./information/display-bundle";
 import { OFF_TRACK_ENTER_MS, OFF_TRACK_LEAVE_MS } from "./information/off-track";
 import { hasPenaltyExplanation, penaltyPageAt, penaltyPageElapsed } from "./information/penalty-presentation";
-import { isOverGame, leanOn, openGraphic } from "./page/graphic-page";
+import { isGameTarget, leanOn, openGraphic } from "./page/graphic-page";
 import { createShowing, type Moment } from "./page/showing";
 
 const ENTER_MS = 700;
@@ -44,7 +44,7 @@ const page = openGraphic("information", {
   hears: {
     InformationDisplay: takeNotice,
     InformationConfig(settings) {
-      const opacity = opacityIn(settings, isOverGame);
+      const opacity = opacityIn(settings, isGameTarget);
       if (opacity !== undefined)
         document.documentElement.style.setProperty("--info-opacity", String(opacity));
       document.body.classList.toggle("info-hidden", settings.visible === false);

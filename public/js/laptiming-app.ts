@@ -27,7 +27,7 @@ import {
 import { type FrameClock, hearLiveFrame, STOPPED_CLOCK, sessionTimeAt } from "./laptiming/clock";
 import { createReplayedCards, type ReplayedCards } from "./laptiming/replay";
 import { type CardPlace, cardPlaces, LAP_TIMING_MAX_CARDS } from "./laptiming-presentation";
-import { dim, isOverGame, leanOn, openGraphic } from "./page/graphic-page";
+import { dim, isGameTarget, leanOn, openGraphic } from "./page/graphic-page";
 import type { Beginning, Race } from "./page/race-source";
 import { SECTOR_MODEL } from "./sector-bounds";
 
@@ -142,7 +142,7 @@ function joinSession({
   if ((session.telemetry.SessionNum ?? baselineSessionNum) !== baselineSessionNum) return;
   // Else the next running order would seem to belong to another session, and clear all of it.
   noteSession(session, baselineSessionNum);
-  const stored = isOverGame ? undefined : (presentations["laptiming"] as LapTimingPresentation | undefined);
+  const stored = isGameTarget ? undefined : (presentations["laptiming"] as LapTimingPresentation | undefined);
   const isRestored = restoreLapTimingPresentation(session, row, stored, performance.now());
   if (!isRestored && runningLaps?.model === SECTOR_MODEL) takeRunningLaps(session, runningLaps.cars);
   if (page.live.positions) applyPositions(session, page.live.positions);
@@ -152,7 +152,7 @@ function joinSession({
 
 function noteDueState(): void {
   const now = performance.now();
-  if (!isOverGame || now - stateNotedAt < STATE_EVERY_MS) return;
+  if (!isGameTarget || now - stateNotedAt < STATE_EVERY_MS) return;
   stateNotedAt = now;
   page.noteState(captureLapTimingPresentation(live.session, live.row, now));
 }

@@ -28,8 +28,8 @@ export function changedSettings<Name extends Section>(
 }
 
 /** As a fraction; undefined when the message does not speak of it. */
-export function opacityIn(message: Partial<DerivedSettings>, isOverGame: boolean): number | undefined {
+export function opacityIn(message: Partial<DerivedSettings>, isGameTarget: boolean): number | undefined {
   const { opacity, obsOpacity = opacity } = message;
-  const percent = Number((isOverGame ? opacity : obsOpacity) ?? Number.NaN);
+  const percent = Number((isGameTarget ? opacity : obsOpacity) ?? Number.NaN);
   return Number.isFinite(percent) ? Math.min(1, Math.max(0, percent / 100)) : undefined;
 }

@@ -34,7 +34,7 @@ export interface GraphicPage extends Pick<RaceSource, "race" | "live">, Pick<Fee
 }
 
 /** This page shows over the game; otherwise it is a source in the streaming software. */
-export const isOverGame = new URLSearchParams(globalThis.location?.search).get("target") === "game";
+export const isGameTarget = new URLSearchParams(globalThis.location?.search).get("target") === "game";
 
 export function openGraphic(client: RegionClientName, parts: GraphicParts): GraphicPage {
   const source = followRace(client, parts.race, parts.liveRace);
@@ -69,7 +69,7 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
     },
     reportCard: feed.setCard,
     noteState(state) {
-      if (!isOverGame || !source.race.isLive) return;
+      if (!isGameTarget || !source.race.isLive) return;
       const { frame, positions } = source.live;
       // Not every graphic reads telemetry.
       const { sessionNum = positions?.meta.sessionNum, sessionTime = positions?.meta.sessionTime } =
@@ -89,6 +89,6 @@ export function leanOn(stage: HTMLElement, { alignX, alignY }: RegionConfigEntry
 
 /** For graphics that dim themselves. */
 export function dim(stage: HTMLElement, settings: Partial<DerivedSettings>): void {
-  const opacity = opacityIn(settings, isOverGame);
+  const opacity = opacityIn(settings, isGameTarget);
   if (opacity !== undefined) stage.style.opacity = String(opacity);
 }
