@@ -42,7 +42,9 @@ test("a card runs once through its length, and joins in where a late page finds 
   const page = await openWinner();
   stage.send("RaceWinnerShow", show({ elapsedMs: 9000 }));
   expect(await noted()).toMatchObject({ active: true, elapsedMs: 9000, remainingMs: 6000 });
-  expect(await page.locator("#raceWinnerLastName").textContent()).toBe("LEHTOVAARA");
+  expect(await page.locator("[data-render-target=game] #raceWinnerLastName").textContent()).toBe(
+    "LEHTOVAARA",
+  );
 
   // The host says it again to pages that were away, and nothing begins anew.
   await page.clock.runFor(1000);

@@ -37,6 +37,8 @@ export interface GraphicPage extends Pick<RaceSource, "race" | "live">, Pick<Fee
 export const isGameTarget = new URLSearchParams(globalThis.location?.search).get("target") === "game";
 
 export function openGraphic(client: RegionClientName, parts: GraphicParts): GraphicPage {
+  // For style sheets that the streaming software adds to its source.
+  document.documentElement.dataset["renderTarget"] = isGameTarget ? "game" : "obs";
   const source = followRace(client, parts.race, parts.liveRace);
   let reported: boolean | undefined;
   if (parts.region) {
