@@ -5,7 +5,7 @@ import type { RegionClientName } from "../../contract/regions";
 import { wallClockMs } from "./common/wall-clock";
 import { takeFlagStore } from "./driver-flag";
 import { createShowing, type DrawnMoment, type Showing, type ShowingParts } from "./page/showing";
-import { openTimedCard, type StoredCard, storedCard, storedMoment } from "./page/timed-card";
+import { currentPresentation, openTimedCard, type StoredCard, storedMoment } from "./page/timed-card";
 import type { MaybeClock, PlaybackClock } from "./playback-clock";
 import { StandingsScreen, type StandingsView } from "./standings-screen";
 import { dotsFlyMs, EXIT_MS } from "./standings-timeline";
@@ -124,7 +124,7 @@ export function createStandingsPresenter<Content extends TableShow>(
 
     stop,
     dispose: stop,
-    current: () => storedCard(showing.moment),
+    current: () => currentPresentation(showing.moment),
 
     setSuspended(isOther) {
       isSuspended = isOther;

@@ -114,7 +114,7 @@ export function openTimedCard<Kind extends ShowKind>(
 
   function noteCard(): void {
     const { moment } = showing;
-    if (!moment || moment.content.eventId !== triedOut) page.noteState(storedCard(moment));
+    if (!moment || moment.content.eventId !== triedOut) page.noteState(currentPresentation(moment));
   }
 
   function replayed(stored: StoredCard<Content> | undefined): Moment<Content> | null {
@@ -163,7 +163,9 @@ function moveCard(card: HTMLElement, moment: Moment<unknown> | null, clock: Mayb
 
 export type StoredCard<Content> = { active: false } | (Content & { remainingMs: number });
 
-export function storedCard<Content extends TimedShow>(moment: Moment<Content> | null): StoredCard<Content> {
+export function currentPresentation<Content extends TimedShow>(
+  moment: Moment<Content> | null,
+): StoredCard<Content> {
   if (!moment) return { active: false };
   const { content, elapsedMs } = moment;
   return { ...content, elapsedMs, remainingMs: Math.max(0, content.durationMs - elapsedMs) };
