@@ -6,17 +6,17 @@ import { wholeFrom } from "../common/whole-from";
 const LAPS = [0, 1, 2, 3];
 const ROWS = [0, 1];
 
-export function readLastLaps(show: Last4LapsShow): Last4LapsShow {
+export function normalizePresentation(show: Last4LapsShow): Last4LapsShow {
   const laps: number[] = [];
   for (const at of LAPS) {
     const isTold = !Array.isArray(show.laps) || at < show.laps.length;
     laps.push(isTold ? wholeFrom(1, show.laps?.[at], at + 1) : laps.at(-1)! + 1);
   }
   const endLap = wholeFrom(1, show.endLap, laps[3]!);
-  return { ...show, laps, endLap, rows: ROWS.map((at) => readRow(show.rows?.[at], at)) };
+  return { ...show, laps, endLap, rows: ROWS.map((at) => normalizeRow(show.rows?.[at], at)) };
 }
 
-function readRow(row: Partial<ComparedLaps> | undefined, at: number): ComparedLaps {
+function normalizeRow(row: Partial<ComparedLaps> | undefined, at: number): ComparedLaps {
   const { surname, flairName = "", cells = [] } = row ?? {};
   return {
     carIdx: wholeFrom(-1, row?.carIdx, -1),
