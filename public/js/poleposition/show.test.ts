@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import type { PolePositionShow } from "../../../contract/feed";
-import { readPole } from "./show";
+import { normalizePresentation } from "./show";
 
-const read = (given: object, before?: PolePositionShow) => readPole(given as PolePositionShow, before);
+const read = (given: object, before?: PolePositionShow) =>
+  normalizePresentation(given as PolePositionShow, before);
 
 test.each<[unknown, number]>([
   ["1:05.3", 65.3],

@@ -14,21 +14,21 @@ const LONGEST_SECTOR_S = 600;
 const STATUSES = ["purple", "green", "yellow"] as const;
 
 /** `before`: the same pole as it was told until now. */
-export function readPole(show: PolePositionShow, before?: PolePositionShow): PolePositionShow {
+export function normalizePresentation(show: PolePositionShow, before?: PolePositionShow): PolePositionShow {
   const given = show as unknown as Written;
   const listed = (name: "sectors" | "sectorStatuses") =>
     (Array.isArray(given[name]) ? given[name] : (before?.[name] ?? [])) as unknown[];
   return {
     ...before,
     ...show,
-    driver: readDriver(before ? changed(before.driver!, given["driver"]) : (given["driver"] ?? given)),
+    driver: normalizeDriver(before ? changed(before.driver!, given["driver"]) : (given["driver"] ?? given)),
     lapTime: lapSeconds(given["lapTime"] ?? before?.lapTime) ?? 0,
     sectors: [0, 1, 2].map((at) => sectorSeconds(listed("sectors")[at])) as SectorTimes,
     sectorStatuses: [0, 1, 2].map((at) => {
       const status = wordOf(listed("sectorStatuses")[at]).toLowerCase();
       return STATUSES.find((known) => known === status) ?? "";
     }),
-    tyreLetter: tyreLetter(given["tyreLetter"] ?? before?.tyreLetter),
+    tyreLetter: normalizeTyre(given["tyreLetter"] ?? before?.tyreLetter),
   };
 }
 
@@ -41,7 +41,7 @@ function changed(driver: ShownDriver, news: unknown): Written {
   };
 }
 
-function readDriver(given: unknown): ShownDriver {
+function normalizeDriver(given: unknown): ShownDriver {
   const told = (isObject(given) ? given : {}) as Partial<ShownDriver> & { country?: string };
   const name = String(told.name || told.lastName || UNKNOWN).slice(0, LONGEST_NAME);
   const { first, last } = splitDriverName(name);
@@ -73,7 +73,7 @@ function sectorSeconds(value: unknown): number | null {
   return seconds > 0 && seconds < LONGEST_SECTOR_S ? seconds : null;
 }
 
-function tyreLetter(value: unknown): string {
+function normalizeTyre(value: unknown): string {
   const word = wordOf(value).toUpperCase();
   if (word === "INTERMEDIATE") return "I";
   return TYRE_LETTERS.find((letter) => letter === word || TYRE_TABLE[letter].name === word) ?? "";
