@@ -50,7 +50,7 @@ const showing = openTimedCard("livepoints", {
   leaveMs: LEAVE_MS,
   isMoving: () => true,
   draw(moment) {
-    if (moment) draw(moment.content, moment.elapsedMs);
+    if (moment) render(moment.content, moment.elapsedMs);
   },
   hears: {
     LivePointsUpdate: update,
@@ -94,15 +94,15 @@ Object.assign(window, {
 
 let drawn: { content: LivePointsShow; points: LivePoints; names: Map<string, string> } | undefined;
 
-function draw(content: LivePointsShow, elapsedMs: number): void {
+function render(content: LivePointsShow, elapsedMs: number): void {
   if (drawn?.content !== content) {
     drawn = { content, points: readLivePoints(content), names: namesOf(content) };
     writeHead(drawn.points);
   }
   const { top, local, switchAtMs } = drawn.points;
   card.style.setProperty("--switch", `${Math.min(switchAtMs, NEVER_MS)}ms`);
-  drawRows("top", top, elapsedMs);
-  if (local) drawRows("local", local, elapsedMs);
+  renderRows("top", top, elapsedMs);
+  if (local) renderRows("local", local, elapsedMs);
 }
 
 /** Of all rows of both moments, so that nobody is called otherwise in the second one. */
@@ -117,10 +117,10 @@ function writeHead({ title, mode, featured }: LivePoints): void {
   document.getElementById("livePointsTitle")!.textContent = title.toUpperCase();
   const { carNumber = "", colors = NO_COLORS, carImageUrl } = featured;
   card.style.setProperty("--driver-color", readableDriverColor(colors, CAR_CARD_BACKGROUND));
-  card.style.setProperty("--accent-color", driverAccentColor(colors, NO_ACCENT));
+  card.style.setProperty("--live-points-accent", driverAccentColor(colors, NO_ACCENT));
   writeFitted(document.getElementById("livePointsOutline")!, carNumber, NUMBER_ROOM_PX, SMALLEST_NUMBER);
   writeNumber(carNumber, Boolean(carImageUrl) && carImageUrl !== brokenCar);
-  void showCar(carImageUrl ?? "", carNumber);
+  void prepareCarImage(carImageUrl ?? "", carNumber);
 }
 
 function writeNumber(carNumber: string, hasCar: boolean): void {
@@ -133,7 +133,7 @@ let wantedCar = "";
 let brokenCar: string | undefined;
 
 /** The card is whole without one, too: nobody may stand beside another driver's car. */
-async function showCar(address: string, carNumber: string): Promise<void> {
+async function prepareCarImage(address: string, carNumber: string): Promise<void> {
   if (address === wantedCar) return;
   wantedCar = address;
   card.classList.remove("has-car");
@@ -152,7 +152,7 @@ async function showCar(address: string, carNumber: string): Promise<void> {
 
 const rowsOf = { top: createRowMotion(), local: createRowMotion() };
 
-function drawRows(name: keyof typeof rowsOf, moment: PointsMoment, elapsedMs: number): void {
+function renderRows(name: keyof typeof rowsOf, moment: PointsMoment, elapsedMs: number): void {
   const container = card.querySelector<HTMLElement>(`[data-moment="${name}"]`)!;
   const ranks = ranksAt(moment, elapsedMs);
   writeList(container.querySelector(".live-points__ranks")!, ranks.map(String));
@@ -161,7 +161,7 @@ function drawRows(name: keyof typeof rowsOf, moment: PointsMoment, elapsedMs: nu
     [...list.children].map((row) => [(row as HTMLElement).dataset["key"], row as HTMLElement]),
   );
   for (const row of rowsOf[name](moment, elapsedMs)) {
-    writeRow(known.get(row.key) ?? addRow(list, row), row);
+    updateRow(known.get(row.key) ?? createRow(list, row), row);
     known.delete(row.key);
   }
   for (const gone of known.values()) gone.remove();
@@ -176,7 +176,7 @@ function writeList(container: Element, texts: readonly string[]): void {
   }
 }
 
-function addRow(list: HTMLElement, { key }: DrawnRow): HTMLElement {
+function createRow(list: HTMLElement, { key }: DrawnRow): HTMLElement {
   const element = list.appendChild(cellOf("live-points__row"));
   element.dataset["key"] = key;
   const gain = cellOf("live-points__gain");
@@ -196,7 +196,7 @@ function cellOf(className: string): HTMLElement {
   return cell;
 }
 
-function writeRow(
+function updateRow(
   element: HTMLElement,
   { row, place, total, gain, gainShown, climbs, lifted, pulse }: DrawnRow,
 ): void {

@@ -8,13 +8,13 @@ export const ENTER_MS = 550;
 export const LEAVE_MS = 350;
 /** From the first four to those around the driver on camera. */
 export const SWITCH_MS = 520;
-const MOVE_MS = 520;
+const ROW_FLIP_MS = 520;
 const GAIN_MS = 320;
-const COUNT_MS = 690;
+const POINT_COUNT_MS = 690;
 /** From the gains to the count, and from its end to the new order. */
 const PAUSE_MS = 500;
 /** From the gains to the new order. */
-export const REVEAL_MS = 2 * PAUSE_MS + COUNT_MS + MOVE_MS;
+export const REVEAL_MS = 2 * PAUSE_MS + POINT_COUNT_MS + ROW_FLIP_MS;
 /** Of drivers in each moment, as the card has room for. */
 export const ROWS = 4;
 const LONGEST_STEP_MS = 1000;
@@ -49,15 +49,15 @@ export interface LivePoints {
 
 export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
   const durationMs = clamp(show.durationMs ?? LENGTH_MS.usual, LENGTH_MS.least, LENGTH_MS.most);
-  const countMs = clamp(show.pointCountDurationMs ?? COUNT_MS, 1, LONGEST_COUNT_MS);
+  const countMs = clamp(show.pointCountDurationMs ?? POINT_COUNT_MS, 1, LONGEST_COUNT_MS);
   const endsAt = durationMs - LEAVE_MS;
-  const switchAtMs = point(
+  const switchAtMs = timelinePoint(
     show.momentSwitchMs ?? durationMs / 2,
     ENTER_MS + SWITCH_MS,
     endsAt - countMs - SWITCH_MS,
   );
-  const [rows = [], topLive = rows] = [show.rows, show.topLiveRows].map(firstRows);
-  const [localBase = [], localLive = []] = [show.localBaseRows, show.localRows].map(firstRows);
+  const [rows = [], topLive = rows] = [show.rows, show.topLiveRows].map(normalizeRows);
+  const [localBase = [], localLive = []] = [show.localBaseRows, show.localRows].map(normalizeRows);
   const hasLocal = show.showLocalMoment === true && localBase.length > 0 && localLive.length > 0;
   const all = [...localLive, ...localBase, ...topLive, ...rows];
   const isOfficial = show.mode !== undefined && show.mode !== "RACE";
@@ -97,7 +97,7 @@ export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
   };
 }
 
-function firstRows(rows: readonly LivePointsRow[] | undefined): LivePointsRow[] | undefined {
+function normalizeRows(rows: readonly LivePointsRow[] | undefined): LivePointsRow[] | undefined {
   return rows?.slice(0, ROWS).map((row, at) => ({ ...row, rank: row.rank ?? at + 1 }));
 }
 
@@ -108,15 +108,15 @@ function timesOf(
   untilMs: number,
   countMs: number,
 ) {
-  const gainsAtMs = point(gainsWantedMs, fromMs, untilMs - 2 * PAUSE_MS - countMs);
+  const gainsAtMs = timelinePoint(gainsWantedMs, fromMs, untilMs - 2 * PAUSE_MS - countMs);
   const countsFromMs = gainsAtMs + PAUSE_MS;
-  const countsAtMs = point(countWantedMs ?? countsFromMs, countsFromMs, untilMs - PAUSE_MS - countMs);
+  const countsAtMs = timelinePoint(countWantedMs ?? countsFromMs, countsFromMs, untilMs - PAUSE_MS - countMs);
   const ordersFromMs = countsAtMs + countMs + PAUSE_MS;
   return {
     gainsAtMs,
     countsAtMs,
     countMs,
-    reordersAtMs: point(orderWantedMs ?? ordersFromMs, ordersFromMs, untilMs),
+    reordersAtMs: timelinePoint(orderWantedMs ?? ordersFromMs, ordersFromMs, untilMs),
   };
 }
 
@@ -139,7 +139,7 @@ export interface DrawnRow {
 
 export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
   const { base, live, gainsAtMs, countsAtMs, countMs, reordersAtMs, isLocal } = moment;
-  const moved = easeOut((elapsedMs - reordersAtMs) / MOVE_MS);
+  const moved = easeOut((elapsedMs - reordersAtMs) / ROW_FLIP_MS);
   const counted = easeOut((elapsedMs - countsAtMs) / countMs);
   const gainShown = easeOut((elapsedMs - gainsAtMs) / GAIN_MS);
   const baseAt = new Map(base.map((row, at) => [keyOf(row), at]));
@@ -186,13 +186,13 @@ export function createRowMotion(): (moment: PointsMoment, elapsedMs: number) => 
       before = new Map(last!.rows.map((row) => [row.key, row]));
       changedAtMs = elapsedMs;
     }
-    const corrected = easeOut((elapsedMs - changedAtMs) / MOVE_MS);
+    const corrected = easeOut((elapsedMs - changedAtMs) / ROW_FLIP_MS);
     const rows = rowsAt(moment, elapsedMs).map((row) => {
       const from = before.get(row.key);
       if (!from || corrected === 1) return row;
       const total = Math.round(from.total + (row.total - from.total) * corrected);
       const isNews = from.total !== row.total || from.gain !== row.gain;
-      const pulse = isNews ? pulseAt((elapsedMs - changedAtMs) / MOVE_MS) : row.pulse;
+      const pulse = isNews ? pulseAt((elapsedMs - changedAtMs) / ROW_FLIP_MS) : row.pulse;
       return { ...row, total, pulse, place: from.place + (row.place - from.place) * corrected };
     });
     last = { moment, elapsedMs, rows };
@@ -202,7 +202,7 @@ export function createRowMotion(): (moment: PointsMoment, elapsedMs: number) => 
 
 /** They stay where they are while the drivers change places. */
 export function ranksAt({ base, live, reordersAtMs }: PointsMoment, elapsedMs: number): number[] {
-  return (elapsedMs < reordersAtMs + MOVE_MS / 4 ? base : live).map(({ rank }) => rank);
+  return (elapsedMs < reordersAtMs + ROW_FLIP_MS / 4 ? base : live).map(({ rank }) => rank);
 }
 
 export function keyOf({ customerId, carIdx, name }: LivePointsRow): string {
@@ -215,6 +215,6 @@ export function gainText(gain: number | null): string {
 }
 
 /** In an empty window, its beginning. */
-function point(wanted: number, low: number, high: number): number {
+function timelinePoint(wanted: number, low: number, high: number): number {
   return clamp(wanted, low, Math.max(low, high));
 }
