@@ -4,7 +4,7 @@ import type { RaceResultsShow, ResultRow } from "../../contract/feed";
 import { openStandingsPage } from "./standings-presenter";
 import type { StandingsRow, StandingsView } from "./standings-screen";
 
-const CELLS: Record<ResultRow["cells"][number]["kind"], string> = {
+const CELL_CLASS: Record<ResultRow["cells"][number]["kind"], string> = {
   bestLap: "sm__best-lap",
   time: "sm__time",
   points: "championship__points",
@@ -24,10 +24,10 @@ function viewOf(show: RaceResultsShow): StandingsView | null {
   const { pages = [], columns = [], timed, cardTitle = "", eventName = "", track = "" } = show;
   if (!pages[0]?.length) return null;
   const round = show.round ? `ROUND ${show.round}` : "";
-  const look = timed ? "sm--timed" : columns.length < ALL_COLUMNS ? "sm--no-points" : "";
+  const modifier = timed ? "sm--timed" : columns.length < ALL_COLUMNS ? "sm--no-points" : "";
   return {
     kind: "results",
-    look,
+    modifier,
     logo: show.logo,
     cardLines: [cardTitle],
     kickerAbove: [round && eventName ? `${round} · ` : round, eventName.toUpperCase()],
@@ -46,9 +46,9 @@ function viewOf(show: RaceResultsShow): StandingsView | null {
 }
 
 function rowOf(result: ResultRow): StandingsRow {
-  const row = result.cells.map(({ kind, text }) => ({
-    className: kind === "tyre" ? `${CELLS.tyre} sm__tyre--${text.toLowerCase()}` : CELLS[kind],
+  const cells = result.cells.map(({ kind, text }) => ({
+    className: kind === "tyre" ? `${CELL_CLASS.tyre} sm__tyre--${text.toLowerCase()}` : CELL_CLASS[kind],
     text,
   }));
-  return { ...result, row };
+  return { ...result, cells };
 }

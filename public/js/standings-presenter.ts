@@ -157,9 +157,21 @@ interface StandingsPageParts<Kind extends TableKind>
 }
 
 const NAMES = {
-  ChampionshipShow: { settings: "ChampionshipConfig", console: "__championship" },
-  RaceResultsShow: { settings: "RaceResultsConfig", console: "__raceResults" },
-  PointsByRoundShow: { settings: "PointsByRoundConfig", console: "__pointsByRound" },
+  ChampionshipShow: {
+    settings: "ChampionshipConfig",
+    preview: "__championshipPreview",
+    state: "__championshipState",
+  },
+  RaceResultsShow: {
+    settings: "RaceResultsConfig",
+    preview: "__raceResultsPreview",
+    state: "__raceResultsState",
+  },
+  PointsByRoundShow: {
+    settings: "PointsByRoundConfig",
+    preview: "__pointsByRoundPreview",
+    state: "__pointsByRoundState",
+  },
 } as const;
 
 export function openStandingsPage<Kind extends TableKind>(
@@ -202,10 +214,10 @@ export function openStandingsPage<Kind extends TableKind>(
 
   // Whoever judges the look, or looks for a fault, can bring any moment of the film on screen, and stop it there.
   Object.assign(window, {
-    [`${names.console}Preview`](given: Parameters<typeof presenter.show>[0] = {}) {
+    [names.preview](given: Parameters<typeof presenter.show>[0] = {}) {
       presenter.show({ active: true, eventId: `preview-${wallClockMs()}`, ...given }, "preview");
     },
-    [`${names.console}State`]() {
+    [names.state]() {
       const state = isHidden() ? ({ active: false } as const) : presenter.current();
       return {
         ...state,
