@@ -8,7 +8,7 @@ import type { Moment } from "./page/showing-run";
 import { boundedPlaybackElapsedMs, type MaybeClock, normalizePlaybackClock } from "./playback-clock";
 
 /** The camera must rest on a car this long: nobody reads a name in a quick cut. */
-export const NAMETAG_SETTLE_MS = 3000;
+export const CAMERA_SETTLE_MS = 3000;
 /** Until the last part of the card has come to rest. */
 export const NAMETAG_ENTER_PHASE_MS = 950;
 export const NAMETAG_EXIT_PHASE_MS = 350;
@@ -64,7 +64,7 @@ export function tagMoment(
 
 /** How the card stands once the live camera has rested on this car for so long. */
 export function restedPresentation(carIdx: number, restedMs: number, showMs: number): NameTagPresentation {
-  const shownMs = restedMs - NAMETAG_SETTLE_MS;
+  const shownMs = restedMs - CAMERA_SETTLE_MS;
   if (shownMs < 0) return presentation(carIdx, "hidden", 0);
   return shownMs < showMs
     ? presentation(carIdx, "showing", shownMs)
@@ -76,7 +76,7 @@ export function highlightWindowPresentation(
   clip: ReplayedClip | null | undefined,
   sessionTime: unknown,
   carIdx: number,
-  { settleMs = NAMETAG_SETTLE_MS, showMs = 6000 } = {},
+  { settleMs = CAMERA_SETTLE_MS, showMs = 6000 } = {},
 ): NameTagPresentation | null {
   const time = numberOf(sessionTime, Number.NaN);
   const start = numberOf(clip?.startTime, Number.NaN);

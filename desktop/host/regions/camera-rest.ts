@@ -3,7 +3,7 @@
 
 import type { CameraRest } from "../../../contract/feed";
 import type { Target } from "../../../contract/regions";
-import { NAMETAG_SETTLE_MS } from "../../../public/js/nametag-presentation";
+import { CAMERA_SETTLE_MS } from "../../../public/js/nametag-presentation";
 import { isOpenPage } from "./activities";
 import type { Regions } from "./regions";
 
@@ -52,7 +52,7 @@ export function createCameraWatch(): CameraWatch {
         carIdx: camera.carIdx,
         restedMs,
         // The operator may have seen enough of the tag before it would have come by itself.
-        isNamed: camera.isCalledUp || (isOver && restedMs > NAMETAG_SETTLE_MS + TOLD_MS),
+        isNamed: camera.isCalledUp || (isOver && restedMs > CAMERA_SETTLE_MS + TOLD_MS),
       };
     },
   };

@@ -3,8 +3,8 @@
 
 import { LONGEST_STEP_S } from "../../../contract/telemetry";
 import {
+  CAMERA_SETTLE_MS,
   NAMETAG_EXIT_PHASE_MS,
-  NAMETAG_SETTLE_MS,
   type NameTagPresentation,
   restedPresentation,
 } from "../../../public/js/nametag-presentation";
@@ -17,7 +17,7 @@ const NEAR_S = 1;
 
 /** As far back as a card can have come that still shows. */
 export function nameTagReachS(showMs: number): number {
-  return (NAMETAG_SETTLE_MS + showMs + NAMETAG_EXIT_PHASE_MS) / 1000 + LONGEST_STEP_S;
+  return (CAMERA_SETTLE_MS + showMs + NAMETAG_EXIT_PHASE_MS) / 1000 + LONGEST_STEP_S;
 }
 
 export function createNameTagMemory(
