@@ -35,12 +35,12 @@ const page = openGraphic("pitstop", {
   race: {
     begin({ isLive }, why) {
       clearTimeout(clearing);
-      if (!isLive && why === "other race") clearing = setTimeout(clearCards, LIST_FOLLOWS_WITHIN_MS);
-      else clearCards();
+      if (!isLive && why === "other race") clearing = setTimeout(clearPitstopCards, LIST_FOLLOWS_WITHIN_MS);
+      else clearPitstopCards();
     },
   },
   hears: {
-    PitstopShow: takeCards,
+    PitstopShow: applyPitstopShow,
     PitstopConfig: (settings) => {
       dim(stage, settings);
       stage.hidden = settings.visible === false;
@@ -49,7 +49,7 @@ const page = openGraphic("pitstop", {
   },
 });
 
-function takeCards({ cards = [], playback = false, clock }: PitstopShow): void {
+function applyPitstopShow({ cards = [], playback = false, clock }: PitstopShow): void {
   if (playback === page.race.isLive) return;
   clearTimeout(clearing);
   const standing = cards.slice(0, PLACES).filter((card) => card !== null);
@@ -74,7 +74,7 @@ function takeCards({ cards = [], playback = false, clock }: PitstopShow): void {
   }
   // Those above a card that has gone have come down.
   tellHeight();
-  if (!playback) page.noteState(storedCards());
+  if (!playback) page.noteState(capturePitstopPresentation());
 }
 
 /** A page that opens in the middle finds the card standing; else the way of the message must not cost its entry. */
@@ -116,14 +116,14 @@ function tellHeight(): void {
   window.frameElement?.dispatchEvent(new CustomEvent(GRAPHIC_HEIGHT, { detail }));
 }
 
-function clearCards(): void {
+function clearPitstopCards(): void {
   for (const showing of showings.values()) {
     showing.end();
     showing.endReplay();
   }
 }
 
-function storedCards(): PitstopPresentationState {
+function capturePitstopPresentation(): PitstopPresentationState {
   const moments = [...showings.values()].flatMap(({ moment }) => moment ?? []);
   return {
     version: 1,
