@@ -20,61 +20,61 @@ let drivers: DriverList = new Map();
 let playerCarIdx: number | null = null;
 let flags: ParentNode | null = null;
 let hasRegion = true;
-let isShown = false;
-let drawnAt = Number.NEGATIVE_INFINITY;
+let wasVisible = false;
+let lastRender = Number.NEGATIVE_INFINITY;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 const page = openGraphic("relative", {
   race: {
     begin(_, why) {
       // A replay's order comes in a moment, and the box need not leave for it.
-      if (why === "restart") draw();
-      drawnAt = Number.NEGATIVE_INFINITY;
+      if (why === "restart") render();
+      lastRender = Number.NEGATIVE_INFINITY;
     },
     sessionInfo({ sessionInfo }) {
       drivers = readDrivers(sessionInfo, drivers);
       playerCarIdx = sessionInfo && playerCarIdxOf(sessionInfo);
-      if (page.race.positions) draw();
+      if (page.race.positions) render();
     },
-    positions: drawSoon,
+    positions: queueRender,
   },
   region({ active }) {
     hasRegion = active;
-    draw();
+    render();
   },
   hears: {
     RelativeConfig(message) {
       settings = changedSettings("relative", settings, message);
-      draw();
+      render();
     },
     RegionConfig: ({ regions }) => leanOn(stage, regions.extra),
   },
 });
 void loadFlagStore().then((store) => {
   flags = store;
-  draw();
+  render();
 });
 
-function drawSoon(): void {
-  timer ??= setTimeout(draw, Math.max(0, drawnAt + NEW_VALUES_EVERY_MS - performance.now()));
+function queueRender(): void {
+  timer ??= setTimeout(render, Math.max(0, lastRender + NEW_VALUES_EVERY_MS - performance.now()));
 }
 
-function draw(): void {
+function render(): void {
   clearTimeout(timer);
   timer = undefined;
   const { positions, clock } = page.race;
   // The box stays as it was while its region fades it out.
   if (!hasRegion) {
-    isShown = false;
+    wasVisible = false;
     return;
   }
-  drawnAt = performance.now();
+  lastRender = performance.now();
   const snapshot = positions && relativeSnapshot(positions, drivers, settings, playerCarIdx);
   const model = snapshot && buildRelative(snapshot);
   // The pace car has no row. While it is on camera, the box stays as it was.
   if (model) card.update(model, flags);
-  stage.hidden = !snapshot || (!model && !isShown);
-  if (!stage.hidden && !isShown) card.show();
-  isShown = !stage.hidden;
+  stage.hidden = !snapshot || (!model && !wasVisible);
+  if (!stage.hidden && !wasVisible) card.show();
+  wasVisible = !stage.hidden;
   if (positions) driveMotionBackground(card.background, positions.meta.sessionTime * 1000, clock);
 }
