@@ -36,7 +36,7 @@ document.addEventListener("visibilitychange", () => {
   if (!document.hidden) resumeDrawing();
 });
 openGraphic("trackmap", {
-  race: { begin: beginRace, sessionInfo: takeSession, frame: takeFrame, positions: takeOrder },
+  race: { begin: beginRace, sessionInfo: processSessionInfo, frame: takeFrame, positions: takeOrder },
   hears: {
     TrackMapConfig: applySettings,
     RegionConfig: ({ regions }) => alignTrack(regions.trackmap),
@@ -81,7 +81,7 @@ function beginRace({ isLive }: Race, why: string): void {
   clearCars();
 }
 
-function takeSession({ sessionInfo }: Race): void {
+function processSessionInfo({ sessionInfo }: Race): void {
   const trackId = Number(sessionInfo?.WeekendInfo?.TrackID ?? Number.NaN);
   if (Number.isInteger(trackId) && trackId !== state.trackId) void loadTrack(trackId);
   drivers = readDrivers(sessionInfo, drivers);

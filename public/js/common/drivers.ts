@@ -136,7 +136,7 @@ function readDriver(carIdx: number, get: (key: string) => unknown, known: Driver
     className: classNameOf(get),
     carClass: undefined,
     classLapTime: numberIn(get("CarClassEstLapTime")) || 0,
-    classColor: classColorOf(get("CarClassColor")) ?? UNKNOWN_CLASS_COLOR,
+    classColor: classColorToHex(get("CarClassColor")) ?? UNKNOWN_CLASS_COLOR,
     colors,
     isPaceCar,
     isSpectator: isSpectatorFlag(get("IsSpectator")),
@@ -180,7 +180,7 @@ function classNameOf(get: (key: string) => unknown): string {
 }
 
 /** The simulator writes it as "0xffda59", without zeros in front, and some documents have the opacity before it. */
-export function classColorOf(value: unknown): string | undefined {
+export function classColorToHex(value: unknown): string | undefined {
   const text = typeof value === "number" ? value.toString(16) : String(value ?? "").toLowerCase();
   const digits = /^(?:0x|#)?([0-9a-f]{1,8})$/.exec(text)?.[1];
   return digits && Number.parseInt(digits, 16) > 0 ? `#${digits.padStart(6, "0").slice(-6)}` : undefined;

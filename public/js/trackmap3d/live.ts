@@ -14,7 +14,7 @@ import type { SpotterReport } from "./sides";
 import type { TrackModel } from "./track";
 
 // Whoever paints cars from outside looks for it here.
-export { classColorOf as classColour } from "../common/drivers";
+export { classColorToHex as classColour } from "../common/drivers";
 
 /** A car of the feed, with its latest sample. */
 interface LiveCar extends RaceCar {
