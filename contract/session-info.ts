@@ -78,6 +78,8 @@ export interface DriverEntry {
   CarIdx?: number;
   UserName?: string;
   TeamName?: string;
+  /** Where neither of these says anything. */
+  DriverName?: string;
   UserID?: number;
   CarNumber?: string;
   CarNumberRaw?: number;

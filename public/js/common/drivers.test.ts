@@ -38,8 +38,9 @@ test.each([
   ["12345", "#07 #07 #07 #07"],
   ["Иван Петров", "Иван Петров #07 #07"],
   ["Anna\u00A0Lind", "Anna Lind ANN LIN"],
+  ["", "Bo Ek BOE BEK"],
 ])("what graphics call %s", (UserName, called) => {
-  const entry = { CarIdx: 3, UserName, CarNumber: "07" };
+  const entry = { CarIdx: 3, UserName, DriverName: "Bo Ek", CarNumber: "07" };
   const driver = readDrivers({ DriverInfo: { Drivers: [entry] } } as never).get(3)!;
   const { firstName, shortName, code3First, code3 } = driver;
   expect([firstName, shortName, code3First, code3].join(" ")).toBe(called);
