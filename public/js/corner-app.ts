@@ -46,7 +46,7 @@ let closingSinceMs = 0;
 let replayed: { from: CornerPresentation; clock: MaybeClock; atMs: number } | null = null;
 /** Called up by hand; without a label of its own it shows the corner on camera, or the last one passed. */
 let byHand: { label: string | null } | null = null;
-let byHandTimer: ReturnType<typeof setTimeout> | undefined;
+let previewTimer: ReturnType<typeof setTimeout> | undefined;
 let picture = 0;
 
 let track = "";
@@ -99,11 +99,11 @@ function updateFromTelemetry(race: Race): void {
 }
 
 function callUp({ active = true, label, durationMs = 0 }: HostMessages["CornerPreview"]): void {
-  clearTimeout(byHandTimer);
+  clearTimeout(previewTimer);
   if (active && !byHand) change(HIDDEN_CORNER);
   byHand = active ? { label: cornerLabel(label) } : null;
   if (active && durationMs > 0) {
-    byHandTimer = setTimeout(() => callUp({ active: false }), durationMs);
+    previewTimer = setTimeout(() => callUp({ active: false }), durationMs);
   }
   updateFromTelemetry(page.race);
 }
