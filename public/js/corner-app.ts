@@ -95,7 +95,7 @@ function updateFromTelemetry(race: Race): void {
     replayed = { from: from ?? HIDDEN_CORNER, clock: race.clock, atMs: performance.now() };
   }
   draw();
-  if (!byHand) page.noteState(captureCornerPresentation(state, performance.now()));
+  if (!byHand) page.sendCheckpoint(captureCornerPresentation(state, performance.now()));
 }
 
 function callUp({ active = true, label, durationMs = 0 }: HostMessages["CornerPreview"]): void {

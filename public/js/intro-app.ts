@@ -67,7 +67,7 @@ const page = openGraphic("intro", {
         if (!isCalledUp()) followReplay(race);
       } else if (!film.showing || film.isOnAir) {
         // A film that is still being prepared would freeze the replay on its first picture.
-        page.noteState(filmToStore());
+        page.sendCheckpoint(filmToStore());
       }
     },
   },
@@ -128,7 +128,7 @@ function endCall({ fadesMusic = false } = {}): void {
   page.reportActivity(false);
   if (returnToReplay()) return;
   takeOff({ fadesMusic });
-  page.noteState(filmToStore());
+  page.sendCheckpoint(filmToStore());
 }
 
 async function showFilm(

@@ -154,7 +154,7 @@ function noteDueState(): void {
   const now = performance.now();
   if (!isGameTarget || now - stateNotedAt < STATE_EVERY_MS) return;
   stateNotedAt = now;
-  page.noteState(captureLapTimingPresentation(live.session, live.row, now));
+  page.sendCheckpoint(captureLapTimingPresentation(live.session, live.row, now));
 }
 
 // ---- Replay

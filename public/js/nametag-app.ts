@@ -97,7 +97,7 @@ function takeDrivers({ sessionInfo }: Race): void {
 function takeFrame(race: Race): void {
   if (race.isLive) {
     takeCamera(race);
-    page.noteState(shownPresentation(showing.moment, seen.named?.carIdx));
+    page.sendCheckpoint(shownPresentation(showing.moment, seen.named?.carIdx));
   } else {
     showReplayed(race);
     // The operator's card stands above that of the replay, and its region may be limited to another class by now.

@@ -74,7 +74,7 @@ function applyPitstopShow({ cards = [], playback = false, clock }: PitstopShow):
   }
   // Those above a card that has gone have come down.
   tellHeight();
-  if (!playback) page.noteState(capturePitstopPresentation());
+  if (!playback) page.sendCheckpoint(capturePitstopPresentation());
 }
 
 /** A page that opens in the middle finds the card standing; else the way of the message must not cost its entry. */

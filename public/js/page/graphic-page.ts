@@ -30,7 +30,7 @@ export interface GraphicPage extends Pick<RaceSource, "race" | "live">, Pick<Fee
   /** Whether there is a graphics card to draw with. */
   reportCard(isThere: boolean): void;
   /** For replays, which show it again at the same moment of the session. */
-  noteState(state: unknown): void;
+  sendCheckpoint(state: unknown): void;
 }
 
 /** This page shows over the game; otherwise it is a source in the streaming software. */
@@ -46,7 +46,7 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
       parts.region?.((event as CustomEvent<RegionVisibility>).detail),
     );
   }
-  const feed = connectWS({
+  const wsControl = connectWS({
     client,
     hasSound: parts.hasSound === true,
     onEvent(...event) {
@@ -57,7 +57,7 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
   });
 
   return {
-    send: feed.send,
+    send: wsControl.send,
     get race() {
       return source.race;
     },
@@ -67,10 +67,10 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
     reportActivity(isOnScreen) {
       if (isOnScreen === reported) return;
       reported = isOnScreen;
-      feed.setOverlayActive(isOnScreen);
+      wsControl.setOverlayActive(isOnScreen);
     },
-    reportCard: feed.setCard,
-    noteState(state) {
+    reportCard: wsControl.setCard,
+    sendCheckpoint(state) {
       if (!isGameTarget || !source.race.isLive) return;
       const { frame, positions } = source.live;
       // Not every graphic reads telemetry.
@@ -79,7 +79,7 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
       // A page that has just opened may have something to show before it knows when that is.
       if (sessionNum === undefined || sessionTime === undefined) return;
       const moment = { sessionNum: Number(sessionNum), sessionTime: Number(sessionTime) };
-      feed.send("TimelinePresentation", { overlay: client, ...moment, state });
+      wsControl.send("TimelinePresentation", { overlay: client, ...moment, state });
     },
   };
 }

@@ -114,7 +114,7 @@ export function openTimedCard<Kind extends ShowKind>(
 
   function noteCard(): void {
     const { moment } = showing;
-    if (!moment || moment.content.eventId !== triedOut) page.noteState(currentPresentation(moment));
+    if (!moment || moment.content.eventId !== triedOut) page.sendCheckpoint(currentPresentation(moment));
   }
 
   function replayed(stored: StoredCard<Content> | undefined): Moment<Content> | null {
