@@ -1,14 +1,7 @@
 // Who leads a season, by how much, and which results count.
 
 import { bestOf, type RaceScore, roundedPoints, scoresOf, scoringOf, worthOf } from "./points";
-import {
-  identityOf,
-  type NoPlace,
-  type RaceClass,
-  type Season,
-  type SeasonDriver,
-  type SeasonRace,
-} from "./season";
+import { identityOf, type RaceClass, type Season, type SeasonDriver, type SeasonRace } from "./season";
 
 export interface Standing {
   /** As he was in the newest race. */
@@ -27,8 +20,8 @@ export interface Score {
   points: number;
   /** The driver has better rounds, and only so many count. */
   isDropped: boolean;
-  /** He has no place in any of its races. */
-  result?: NoPlace;
+  /** He has started in none of its races. */
+  isMissed: boolean;
 }
 
 /** Worse than any place, and equal to another missing one. */
@@ -104,7 +97,7 @@ function enter(book: Book, round: number, score: RaceScore): void {
   book.scores.set(round, {
     points: (before?.points ?? 0) + points,
     isDropped: false,
-    result: before && !before.result ? undefined : driver.result,
+    isMissed: before?.isMissed !== false && driver.result === "DNS",
   });
   book.finishes.push({ place, isScoring: isScoringPlace });
   book.placeIn.set(round, Math.min(place, book.placeIn.get(round) ?? UNPLACED));
