@@ -19,8 +19,6 @@ export interface IntroSessionModel {
   seriesLogo: string;
   year: number;
   trackId: number;
-  /** Of an outline that the operator has drawn. */
-  outlineVersion: string;
   trackName: string;
   trackShortName: string;
   round: number | null;
@@ -104,7 +102,6 @@ export function buildIntroSessionModel(
     seriesLogo: logoAddress(weekend, leagueId, seriesId),
     year: Number(year) || today().getFullYear(),
     trackId: Math.round(numberIn(weekend["TrackID"]) || 0),
-    outlineVersion: textIn(weekend["OutlineVersion"]),
     trackName: normalizeTrackDisplayName(weekend["TrackDisplayName"]),
     trackShortName:
       ["TrackDisplayShortName", "TrackDisplayName", "TrackName", "trackName"]
