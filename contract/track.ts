@@ -7,7 +7,7 @@ export interface TrackRecord {
   /** Of the real lap and road, which give the drawing its scale. */
   lengthM?: number;
   widthM?: number;
-  /** One closed outline, in the units of the view box. Ours have straight segments. */
+  /** One closed outline, in the units of the view box. */
   path: string;
   /** Four numbers, such as "0 0 1920 1080". */
   viewBox: string;
