@@ -1,4 +1,4 @@
-// Leaves out the labels that would lie over more important ones: nobody could read either.
+// Leaves out the labels that nobody could read: those over or under more important ones, and under their cars.
 
 import { clamp } from "../scene/numbers";
 
@@ -7,9 +7,14 @@ export interface Size {
   height: number;
 }
 
-export interface PlacedLabel extends Size {
+interface Box extends Size {
   left: number;
   top: number;
+}
+
+export interface PlacedLabel extends Box {
+  /** The middle of its car, which is drawn over less important labels. */
+  dot: Box;
   isShown: boolean;
   /** From 0 to 1. */
   opacity: number;
@@ -21,16 +26,17 @@ const SPACE = { stay: 0, comeBack: 6 };
 
 /** Takes the labels in order of their importance. */
 export function leaveOutCovered(labels: readonly PlacedLabel[], elapsedMs: number): void {
-  const shown: PlacedLabel[] = [];
+  const above: Box[] = [];
   for (const label of labels) {
     const space = label.isShown ? SPACE.stay : SPACE.comeBack;
-    label.isShown = !shown.some((other) => areCloser(label, other, space));
-    if (label.isShown) shown.push(label);
+    label.isShown = !above.some((other) => areCloser(label, other, space));
+    above.push(label.dot);
+    if (label.isShown) above.push(label);
     label.opacity = clamp(label.opacity + (label.isShown ? 1 : -1) * (elapsedMs / FADE_MS));
   }
 }
 
-function areCloser(one: PlacedLabel, other: PlacedLabel, space: number): boolean {
+function areCloser(one: Box, other: Box, space: number): boolean {
   return (
     one.left < other.left + other.width + space &&
     other.left < one.left + one.width + space &&
