@@ -15,8 +15,3 @@ export function setClass(element: HTMLElement, classes: string): void {
 export function setVariable({ style }: HTMLElement, name: `--${string}`, value: string): void {
   if (style.getPropertyValue(name) !== value) style.setProperty(name, value);
 }
-
-/** For style sheets to read. */
-export function setData({ dataset }: HTMLElement, name: string, value: string): void {
-  if (dataset[name] !== value) dataset[name] = value;
-}
