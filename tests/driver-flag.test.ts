@@ -12,8 +12,9 @@ servePages({ "/js/region-app.js": { stdin: { contents: FLAGS, resolveDir: root }
 test("a slot shows the driver's flag, or the simulator's for a flair nobody knows", async () => {
   const page = await (await startPageHost()).open("/extra.html");
   const shown = await page.evaluate(async () => {
-    const { loadFlagStore, setDriverFlag } = window as unknown as typeof import("../public/js/driver-flag");
-    const store = await loadFlagStore();
+    const { ensureFlagsLoaded, setDriverFlag } =
+      window as unknown as typeof import("../public/js/driver-flag");
+    const store = await ensureFlagsLoaded();
     const slot = document.createElement("span");
     const show = (flair: string | undefined, root: ParentNode = store) => {
       const before = slot.firstChild;

@@ -9,7 +9,7 @@ let loading: Promise<DocumentFragment> | undefined;
 let brought: DocumentFragment | undefined;
 
 /** The store that `setDriverFlag` copies from. The promise waits until the page could be loaded, however long. */
-export function loadFlagStore(): Promise<DocumentFragment> {
+export function ensureFlagsLoaded(): Promise<DocumentFragment> {
   return (loading ??= fetchFlagStore());
 }
 
@@ -71,7 +71,7 @@ export function flagPicture(flairName: string | null | undefined): HTMLImageElem
 }
 
 async function paintFlag(flair: string): Promise<string> {
-  const store = await loadFlagStore();
+  const store = await ensureFlagsLoaded();
   const drawing = (entryOf(store, flair) ?? entryOf(store, DEFAULT_FLAIR))?.querySelector("svg");
   if (!drawing) return "";
   const size = { width: 192, height: 144 };

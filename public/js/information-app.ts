@@ -3,7 +3,7 @@
 import type { InformationDisplay } from "../../contract/feed";
 import { opacityIn } from "./common/graphic-settings";
 import { serverTime } from "./common/server-time";
-import { loadFlagStore } from "./driver-flag";
+import { ensureFlagsLoaded } from "./driver-flag";
 import { buildCard, type NoticeCard } from "./information/cards";
 import { type InformationDisplayRecord, selectInformationDisplay } from "./information/display-bundle";
 import { OFF_TRACK_ENTER_MS, OFF_TRACK_LEAVE_MS } from "./information/off-track";
@@ -32,7 +32,7 @@ const showing = createShowing<InformationDisplayRecord>({
   draw,
 });
 
-if (kind === "penalty") void loadFlagStore();
+if (kind === "penalty") void ensureFlagsLoaded();
 const page = openGraphic("information", {
   race: {
     begin({ isLive }, why) {

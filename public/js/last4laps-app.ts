@@ -4,7 +4,7 @@ import type { ComparedLaps, Last4LapsShow } from "../../contract/feed";
 import { inCapitals } from "./common/drivers";
 import { writeWhole } from "./common/text-fit";
 import { setText } from "./common/write";
-import { loadFlagStore, setDriverFlag } from "./driver-flag";
+import { ensureFlagsLoaded, setDriverFlag } from "./driver-flag";
 import { normalizePresentation } from "./last4laps/show";
 import { callUpCard, shownCard } from "./page/card-console";
 import { openTimedCard } from "./page/timed-card";
@@ -44,7 +44,7 @@ const showing = openTimedCard("last4laps", {
     },
   },
 });
-void loadFlagStore().then((store) => {
+void ensureFlagsLoaded().then((store) => {
   flags = store;
   written?.forEach(writeDriver);
 });

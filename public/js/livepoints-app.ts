@@ -5,7 +5,7 @@ import { inCapitals, shortNames } from "./common/drivers";
 import { CAR_CARD_BACKGROUND } from "./common/look";
 import { writeFitted, writeWhole } from "./common/text-fit";
 import { setText } from "./common/write";
-import { loadFlagStore, setDriverFlag } from "./driver-flag";
+import { ensureFlagsLoaded, setDriverFlag } from "./driver-flag";
 import { type DriverColors, driverAccentColor, readableDriverColor } from "./driver-format";
 import {
   createRowMotion,
@@ -61,7 +61,7 @@ const showing = openTimedCard("livepoints", {
   },
 });
 
-void loadFlagStore().then((store) => {
+void ensureFlagsLoaded().then((store) => {
   flags = store;
   if (showing.moment) showing.update({ ...showing.moment.content });
 });

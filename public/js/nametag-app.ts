@@ -6,7 +6,7 @@ import type { Position } from "../../contract/positions";
 import { type Driver, type DriverList, readDrivers } from "./common/drivers";
 import { changedSettings, defaultSettings } from "./common/graphic-settings";
 import { hasPlace } from "./common/places";
-import { loadFlagStore } from "./driver-flag";
+import { ensureFlagsLoaded } from "./driver-flag";
 import { followCardsBelow } from "./nametag/cards-below";
 import { followReplayCamera, type ReplayCamera, replayedPresentation } from "./nametag/replay";
 import {
@@ -63,7 +63,7 @@ const showing = createShowing<TagContent>({
 const followRegion = followCardsBelow(makeRoom);
 
 console.info("[nametag] Initializing...");
-void loadFlagStore().then(showFlagsFrom);
+void ensureFlagsLoaded().then(showFlagsFrom);
 const page = openGraphic("nametag", {
   race: { begin: beginRace, sessionInfo: takeDrivers, frame: takeFrame, positions: takeCamera },
   region({ suspended }) {

@@ -3,7 +3,7 @@
 
 import type { PitCard, PitstopShow } from "../../contract/feed";
 import { styleSize } from "./common/style-size";
-import { loadFlagStore } from "./driver-flag";
+import { ensureFlagsLoaded } from "./driver-flag";
 import { placeMotions } from "./page/card-motions";
 import { GRAPHIC_HEIGHT } from "./page/graphic";
 import { dim, leanOn, openGraphic } from "./page/graphic-page";
@@ -26,7 +26,7 @@ let flags: ParentNode | null = null;
 let clearing: ReturnType<typeof setTimeout> | undefined;
 let toldPlaces = 0;
 
-void loadFlagStore().then((store) => {
+void ensureFlagsLoaded().then((store) => {
   flags = store;
   // A replay that stands still brings no more news.
   for (const { moment, update } of showings.values()) if (moment) update(moment.content);

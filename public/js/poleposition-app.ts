@@ -5,7 +5,7 @@ import type { PolePositionShow, ShownDriver } from "../../contract/feed";
 import { DEFAULT_FLAIR, namesOnCard } from "./common/drivers";
 import { CARD_BACKGROUND } from "./common/look";
 import { writeWhole } from "./common/text-fit";
-import { loadFlagStore, setDriverFlag } from "./driver-flag";
+import { ensureFlagsLoaded, setDriverFlag } from "./driver-flag";
 import {
   driverAccentColor,
   letterColorOn,
@@ -50,7 +50,7 @@ const showing = openTimedCard("poleposition", {
   },
 });
 
-void loadFlagStore().then((store) => {
+void ensureFlagsLoaded().then((store) => {
   flags = store;
   written = "";
   if (showing.moment) showing.update(showing.moment.content);

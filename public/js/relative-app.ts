@@ -2,7 +2,7 @@
 
 import { type DriverList, readDrivers } from "./common/drivers";
 import { changedSettings, defaultSettings } from "./common/graphic-settings";
-import { loadFlagStore } from "./driver-flag";
+import { ensureFlagsLoaded } from "./driver-flag";
 import { playerCarIdxOf } from "./laptiming/session-info";
 import { driveMotionBackground } from "./motion-background";
 import { leanOn, openGraphic } from "./page/graphic-page";
@@ -50,7 +50,7 @@ const page = openGraphic("relative", {
     RegionConfig: ({ regions }) => leanOn(stage, regions.extra),
   },
 });
-void loadFlagStore().then((store) => {
+void ensureFlagsLoaded().then((store) => {
   flags = store;
   render();
 });

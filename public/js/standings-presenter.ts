@@ -10,7 +10,7 @@ import type { MaybeClock, PlaybackClock } from "./playback-clock";
 import { StandingsScreen, type StandingsView } from "./standings-screen";
 import { dotsFlyMs, EXIT_MS } from "./standings-timeline";
 
-export { loadFlagStore as loadFlags } from "./driver-flag";
+export { ensureFlagsLoaded as loadFlags } from "./driver-flag";
 
 const SHORTEST_MS = 15_000;
 const USUAL_MS = 30_000;

@@ -2,7 +2,7 @@
 
 import type { NoticeDriver, OfClass } from "../../../contract/feed";
 import { namesOnCard } from "../common/drivers";
-import { loadFlagStore, setDriverFlag } from "../driver-flag";
+import { ensureFlagsLoaded, setDriverFlag } from "../driver-flag";
 import { splitDriverName } from "../driver-format";
 
 /** Texts go in as texts: names come from outside. */
@@ -35,6 +35,6 @@ function namesOf({ name, carNumber }: NoticeDriver): [string, string] {
 export function flagPart(className: string, flairName: string): HTMLElement {
   const slot = part(className);
   slot.dataset["flairName"] = flairName;
-  void loadFlagStore().then((store) => setDriverFlag(slot, flairName, store));
+  void ensureFlagsLoaded().then((store) => setDriverFlag(slot, flairName, store));
   return slot;
 }

@@ -1,6 +1,6 @@
 // A country's flag as a picture of its own, which the film can draw.
 
-import { loadFlagStore, standaloneDrawing } from "../driver-flag";
+import { ensureFlagsLoaded, standaloneDrawing } from "../driver-flag";
 
 /** The film does not wait for longer, and does without. */
 const PATIENCE_MS = 3000;
@@ -10,7 +10,7 @@ const SIZE = { width: 640, height: 480 };
 export async function countryFlag(country: string): Promise<string | null> {
   if (!country) return null;
   const tooLate = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE_MS, null));
-  const store = await Promise.race([loadFlagStore(), tooLate]);
+  const store = await Promise.race([ensureFlagsLoaded(), tooLate]);
   const drawing = store?.querySelector(`.flag[FlairName="${CSS.escape(country)}"] svg`);
   if (!drawing) return null;
   const bytes = new TextEncoder().encode(standaloneDrawing(drawing, SIZE));

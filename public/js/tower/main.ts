@@ -3,7 +3,7 @@
 
 import type { PositionEntry } from "../common/places";
 import { cut, surnameForms } from "../common/text-fit";
-import { loadFlagStore } from "../driver-flag";
+import { ensureFlagsLoaded } from "../driver-flag";
 import type { Race } from "../page/race-source";
 import { prepareBattle, renderBattle, selectedBattleCars, updateBattle } from "./battle";
 import { columnShown, isCollapsed, isStatColumn } from "./column";
@@ -38,7 +38,7 @@ let nextChange: ReturnType<typeof setTimeout> | undefined;
 
 updateSeriesLogo(null);
 prepareArrows();
-void loadFlagStore().then((store) => {
+void ensureFlagsLoaded().then((store) => {
   showFlagsFrom(store);
   requestRender(render);
 });
