@@ -3,7 +3,7 @@
 
 import type { ConfigSections } from "./configuration";
 import type { MirrorInput, MirrorSettings } from "./mirror";
-import type { LapClock, LivePositions } from "./positions";
+import type { LapClock, LivePositionsRecord } from "./positions";
 import type { Region, RegionStatusName, Target } from "./regions";
 import type {
   ChampionshipShow,
@@ -57,7 +57,7 @@ export interface HostMessages {
   /** The session was restarted or another one loaded: forget everything about the old one. */
   SessionRestart: Record<string, never>;
   Telemetry: TelemetryDelta;
-  LivePositions: LivePositions;
+  LivePositions: LivePositionsRecord;
 
   /** Which graphics follow the simulator's replay instead of the live race. */
   PlaybackModeState: Record<string, boolean>;

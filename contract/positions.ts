@@ -174,7 +174,7 @@ export interface SectorData {
   cars: Record<number, CarSectors>;
 }
 
-export interface LivePositions {
+export interface LivePositionsRecord {
   positions: Position[];
   meta: PositionsMeta;
   sectorData?: SectorData;

@@ -4,7 +4,7 @@
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
-import type { LivePositions } from "../contract/positions";
+import type { LivePositionsRecord } from "../contract/positions";
 import type { Telemetry } from "../contract/telemetry";
 import { startHost } from "../desktop/host/host";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
@@ -99,7 +99,7 @@ async function openHost(folder: string) {
       listeners!.onFrame(text === told ? frame : { ...frame, sessionText: text });
       told = text;
     },
-    order: () => tower.last("LivePositions") as LivePositions | undefined,
+    order: () => tower.last("LivePositions") as LivePositionsRecord | undefined,
     replayed: () => tower.last("HighlightSnapshot") as Telemetry | undefined,
     followReplay: () => panel.call("setPlaybackMode", "left", true),
     setDuration: (showDuration: number) => panel.call("setNametagConfig", { showDuration }),

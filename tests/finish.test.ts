@@ -1,7 +1,7 @@
 // The end of a race as viewers see it: the simulator says "chequered" long before anybody is home.
 
 import { expect, test } from "vitest";
-import type { LivePositions } from "../contract/positions";
+import type { LivePositionsRecord } from "../contract/positions";
 import { SESSION_FLAG_BITS, SESSION_STATES, type Telemetry, UNLIMITED_LAPS } from "../contract/telemetry";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
@@ -52,12 +52,12 @@ test("a race against the clock is over when its winner crosses the line, and eac
   const tower = page.frameLocator("iframe").first();
   const line = () => tower.locator("#lap").textContent();
   await expect.poll(line, { timeout: 20_000 }).toBe("FINAL LAP");
-  expect((feed.last("LivePositions") as unknown as LivePositions).meta.sessionState).toBe(5);
+  expect((feed.last("LivePositions") as unknown as LivePositionsRecord).meta.sessionState).toBe(5);
 
   await expect.poll(line, { timeout: 60_000 }).toBe("RACE FINISHED");
   await expect.poll(() => tower.locator(".row.finished").count(), { timeout: 30_000 }).toBeGreaterThan(3);
   const orders = feed.messages.filter(({ event }) => event === "LivePositions").map(({ data }) => data);
-  for (const { meta, positions } of orders as unknown as LivePositions[]) {
+  for (const { meta, positions } of orders as unknown as LivePositionsRecord[]) {
     const home = positions.filter(({ isFinished }) => isFinished);
     expect(meta.isCheckered).toBe(home.length > 0);
     expect(meta.isCheckered).toBe(meta.sessionTime >= wonAt);

@@ -7,7 +7,7 @@ import { afterAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
 import { BRIDGE_PATH, SOUND_PATH } from "../contract/bridge";
 import { INCLUDED_SOUNDS } from "../contract/configuration";
-import type { LivePositions } from "../contract/positions";
+import type { LivePositionsRecord } from "../contract/positions";
 import type { SessionInfoRecord } from "../contract/session-info";
 import { version } from "../package.json";
 import { safeDriverName } from "../public/js/driver-format-core";
@@ -26,7 +26,7 @@ async function expectRunningOrder(page: OpenedPage, host: RunningHost): Promise<
   const tower = openFeed(host, "tower");
 
   function namesTold(): string[] {
-    const { positions } = tower.last("LivePositions") as unknown as LivePositions;
+    const { positions } = tower.last("LivePositions") as unknown as LivePositionsRecord;
     const drivers = (tower.last("SessionInfo") as SessionInfoRecord).DriverInfo!.Drivers!;
     return positions.slice(0, 10).map(({ carIdx }) => {
       const driver = drivers.find((each) => each.CarIdx === carIdx)!;

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import type { LivePositions } from "../contract/positions";
+import type { LivePositionsRecord } from "../contract/positions";
 import { openStillGraphic } from "./support/graphic-page";
 import type { OpenedPage } from "./support/host";
 import { driverList, type Stage, startStage } from "./support/stage";
@@ -16,10 +16,10 @@ async function openBox(): Promise<OpenedPage> {
   return openStillGraphic(stage, "/extra.html?item=relative&target=game", { width: 300, height: 256 });
 }
 
-function order(camCarIdx: number, places: number[], targets?: Record<string, boolean>): LivePositions {
+function order(camCarIdx: number, places: number[], targets?: Record<string, boolean>): LivePositionsRecord {
   const positions = places.map((lapDistPct, carIdx) => ({ carIdx, carClassId: 0, lapDistPct, estTime: 0 }));
   const meta = { camCarIdx, sessionNum: 2, sessionBestLapTime: 100 };
-  return { positions, meta, _playbackTargets: targets } as unknown as LivePositions;
+  return { positions, meta, _playbackTargets: targets } as unknown as LivePositionsRecord;
 }
 
 /** The rows that stand so much later. */

@@ -2,7 +2,7 @@ import { cpSync, readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { HighlightClip } from "../contract/highlights";
-import type { LivePositions } from "../contract/positions";
+import type { LivePositionsRecord } from "../contract/positions";
 import type { Telemetry } from "../contract/telemetry";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorListeners } from "../desktop/host/simulator/simulator";
@@ -38,9 +38,9 @@ async function openHost(dataFolder: string) {
   return { address, drive };
 }
 
-async function orderOf(address: HostAddress): Promise<LivePositions> {
+async function orderOf(address: HostAddress): Promise<LivePositionsRecord> {
   const { last, socket } = openFeed(address, "tower");
-  const order = () => last("LivePositions") as unknown as LivePositions | undefined;
+  const order = () => last("LivePositions") as unknown as LivePositionsRecord | undefined;
   // A host that takes a race up again shows no cars until it is done.
   await expect.poll(() => order()?.positions.length, { timeout: 30_000 }).toBeGreaterThan(0);
   socket.close();
@@ -77,8 +77,8 @@ async function copyOfDisk(folder: string): Promise<string> {
   return copy;
 }
 
-function expectSameRace(after: LivePositions, before: LivePositions): void {
-  const known = ({ positions }: LivePositions) =>
+function expectSameRace(after: LivePositionsRecord, before: LivePositionsRecord): void {
+  const known = ({ positions }: LivePositionsRecord) =>
     positions.map(({ carIdx, pos, pitStops, tyreAge, bestLapTime, lastLapTime, lapsComplete }) => ({
       carIdx,
       pos,
@@ -94,7 +94,7 @@ function expectSameRace(after: LivePositions, before: LivePositions): void {
     expect(gapToLeader).toBeCloseTo(before.positions[place]!.gapToLeader ?? -1, 0);
     expect(interval).toBeCloseTo(before.positions[place]!.interval ?? -1, 0);
   });
-  const bestLapsOf = ({ sectorData }: LivePositions) =>
+  const bestLapsOf = ({ sectorData }: LivePositionsRecord) =>
     Object.values(sectorData!.cars).flatMap(({ bestLapSectors }) => bestLapSectors ?? []);
   bestLapsOf(after).forEach((time, at) => {
     expect(time).toBeCloseTo(bestLapsOf(before)[at]!, 3);

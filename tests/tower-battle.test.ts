@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import type { LivePositions, PositionsMeta } from "../contract/positions";
+import type { LivePositionsRecord, PositionsMeta } from "../contract/positions";
 import { SESSION_FLAG_BITS } from "../contract/telemetry";
 import { type OpenedPage, openPage } from "./support/host";
 import { driverList, runningOrder, type Stage, startStage } from "./support/stage";
@@ -17,7 +17,7 @@ function race(
   order: readonly number[],
   fighting: readonly number[],
   meta: Partial<PositionsMeta> = {},
-): LivePositions {
+): LivePositionsRecord {
   const gapAhead = (carIdx: number, place: number) => {
     if (place === 1) return 0;
     // Each gap says at which place it is.
@@ -29,7 +29,7 @@ function race(
 }
 
 async function openTower(
-  positions: LivePositions,
+  positions: LivePositionsRecord,
   { names = DRIVERS, rivalsOnASide = 2 } = {},
 ): Promise<OpenedPage> {
   stage = await startStage();

@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { WebSocket } from "ws";
 import { FEED_PATH, type HighlightSnapshot } from "../contract/feed";
 import type { HighlightClip } from "../contract/highlights";
-import type { LivePositions } from "../contract/positions";
+import type { LivePositionsRecord } from "../contract/positions";
 import { readSessionText } from "../desktop/host/simulator/session-text";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import { createTiming } from "../desktop/host/timing/timing";
@@ -126,13 +126,14 @@ async function playClip(call: OpenBridge["call"], feed: ReturnType<typeof openFe
 }
 
 /** The same frames, straight from the simulated weekend, make the same order. */
-function compareOrder(times: readonly number[], received: LivePositions): void {
+function compareOrder(times: readonly number[], received: LivePositionsRecord): void {
   const timing = createTiming();
   const document = readSessionText(weekendMoment(RACE, times[0]!).sessionText)!;
   for (const time of times) {
     if (time <= received.meta.sessionTime) timing.step(weekendMoment(RACE, time).telemetry, document);
   }
-  const order = ({ positions }: LivePositions) => positions.map(({ pos, carIdx }) => `${pos}: ${carIdx}`);
+  const order = ({ positions }: LivePositionsRecord) =>
+    positions.map(({ pos, carIdx }) => `${pos}: ${carIdx}`);
   assert.equal(received.positions.length, 30);
   assert.deepEqual(order(received), order(timing.positions()));
   console.log(`Both give the same order: ${order(received).join(", ")}`);
@@ -142,7 +143,7 @@ function openFeed(address: string, origin: string) {
   const socket = new WebSocket(address, { origin });
   const feed = {
     times: [] as number[],
-    positions: undefined as LivePositions | undefined,
+    positions: undefined as LivePositionsRecord | undefined,
     replayed: undefined as HighlightSnapshot | undefined,
   };
   socket.on("open", () =>

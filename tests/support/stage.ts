@@ -7,7 +7,7 @@ import type { AddressInfo } from "node:net";
 import { extname, join } from "node:path";
 import { type WebSocket, WebSocketServer } from "ws";
 import { FEED_PATH, type HostMessageKind, type HostMessages } from "../../contract/feed";
-import type { LivePositions, Position, PositionsMeta } from "../../contract/positions";
+import type { LivePositionsRecord, Position, PositionsMeta } from "../../contract/positions";
 import type { Region } from "../../contract/regions";
 import { SESSION_STATES } from "../../contract/telemetry";
 
@@ -106,7 +106,7 @@ export function runningOrder(
   carsInOrder: readonly number[],
   meta: Partial<PositionsMeta> = {},
   changes: (carIdx: number, place: number) => Partial<Position> = () => ({}),
-): LivePositions {
+): LivePositionsRecord {
   return {
     positions: carsInOrder.map((carIdx, index) => ({
       carIdx,

@@ -1,7 +1,7 @@
 // Winds the saved replay of a known race, and objects wherever the graphics would not say what was true then.
 
 import fc from "fast-check";
-import type { LivePositions, Position } from "../../contract/positions";
+import type { LivePositionsRecord, Position } from "../../contract/positions";
 import type { SessionInfoRecord } from "../../contract/session-info";
 import { SESSION_FLAG_BITS, type Telemetry } from "../../contract/telemetry";
 import { createTiming } from "../../desktop/host/timing/timing";
@@ -65,7 +65,7 @@ export function tapeObjections({ race, savedAt, watched }: TapeStory): string[] 
   }
   return [...frames.keys()].filter((text) => frames.get(text)! * FRAME_S > SORTED_AFTER_S);
 
-  function* lookAtClass({ positions, meta }: LivePositions, time: number): Iterable<string> {
+  function* lookAtClass({ positions, meta }: LivePositionsRecord, time: number): Iterable<string> {
     const isOnItsWay = ({ carIdx, isFinished, isInPit }: Position) =>
       !isGone(race.cars[carIdx - 1]!, time) && !isFinished && !isInPit;
     const isHome = lines.some(
@@ -76,7 +76,7 @@ export function tapeObjections({ race, savedAt, watched }: TapeStory): string[] 
       yield "a class is over before anybody of it is home";
   }
 
-  function* look({ positions, meta }: LivePositions, time: number): Iterable<string> {
+  function* look({ positions, meta }: LivePositionsRecord, time: number): Iterable<string> {
     if (!won) return;
     const leader = positions[0]?.carIdx;
     if (time >= won.at) {

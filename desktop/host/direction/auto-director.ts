@@ -5,7 +5,7 @@ import type { HostAnswer } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { AutoDirectorState, DirectorMode } from "../../../contract/director";
 import type { PanelText } from "../../../contract/panel-text";
-import type { LapClock, LivePositions } from "../../../contract/positions";
+import type { LapClock, LivePositionsRecord } from "../../../contract/positions";
 import { REGIONS, type Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
@@ -50,7 +50,7 @@ export interface AutoDirectorParts {
   config(): Configuration;
   session(): SessionInfoRecord;
   /** The live race. */
-  live(): LivePositions;
+  live(): LivePositionsRecord;
   lapClocks(): Record<number, LapClock>;
   /** Who has won the race or his class, while his card is on air or waits for its place. */
   toldWinner(): number | undefined;

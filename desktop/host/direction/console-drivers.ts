@@ -1,15 +1,15 @@
 // The drivers as the Director Cut page lists them, in the order of the race.
 
 import type { DirectorDriver } from "../../../contract/director";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
 import { driversOf } from "../drivers";
 
 export function driverEntries(
   session: SessionInfoRecord,
-  live: LivePositions,
-  ofClass: (carClassId: number) => LivePositions,
+  live: LivePositionsRecord,
+  ofClass: (carClassId: number) => LivePositionsRecord,
   { CarIdxTrackSurface }: Telemetry,
 ): DirectorDriver[] {
   const entries = new Map((session.DriverInfo?.Drivers ?? []).map((entry) => [entry.CarIdx, entry]));

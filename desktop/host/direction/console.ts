@@ -11,7 +11,7 @@ import {
   type RaceMoment,
 } from "../../../contract/director";
 import type { PanelText } from "../../../contract/panel-text";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { driversOf } from "../drivers";
@@ -55,8 +55,8 @@ export interface DirectorConsoleParts {
   tape: Readonly<TapeWork>;
   /** Ends the reel or scan that has the replay, and brings the picture back. */
   freeTape(): Promise<HostAnswer>;
-  live(): LivePositions;
-  ofClass(carClassId: number): LivePositions;
+  live(): LivePositionsRecord;
+  ofClass(carClassId: number): LivePositionsRecord;
 }
 
 /** Every group that the simulator has on one track or another. */

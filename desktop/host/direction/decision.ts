@@ -1,7 +1,7 @@
 // What the automatic director sees, what he may decide, and what he remembers of the pictures until now.
 
 import type { CameraGroup } from "../../../contract/director";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { KeyMoment } from "../events/key-moment";
 import type { Seen } from "./missed";
 import { type Memory, NOTHING_SEEN } from "./race-memory";
@@ -12,7 +12,7 @@ export interface Sight {
   /** Seconds that only grow, also while a replay shows another time. */
   now: number;
   /** The race at the point that is directed. */
-  live: LivePositions;
+  live: LivePositionsRecord;
   /** It goes on while a replay of it shows. A tape stands still meanwhile. */
   isRunningOn: boolean;
   moments: readonly KeyMoment[];

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { LivePositions, Position } from "../../../contract/positions";
+import type { LivePositionsRecord, Position } from "../../../contract/positions";
 import { type Directing, NOTHING_ON_AIR, type Sight } from "./decision";
 import { directLaps } from "./lap-pictures";
 
@@ -11,7 +11,7 @@ function pictureNext(car: Partial<Position>, other: Partial<Position>, lastedS =
     ...{ carIdx: i + 1, isInPit: false, isOutLap: false, estTime: given.lapDistPct! * LAP_S },
     ...given,
   }));
-  const live = { positions, meta: { mode: "QUALIFY" } } as unknown as LivePositions;
+  const live = { positions, meta: { mode: "QUALIFY" } } as unknown as LivePositionsRecord;
   const state: Directing = { ...NOTHING_ON_AIR, shot: { carIdx: 1, group: "TV1", since: 0 } };
   const sight = { now: lastedS, live, cameras: [{ GroupNum: 1, GroupName: "TV1" }], mix: {}, flyers: [] };
   return directLaps(state, sight as unknown as Sight)?.carIdx;

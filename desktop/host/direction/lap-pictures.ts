@@ -1,6 +1,6 @@
 // Who is on air in practice and qualifying: whoever is about to end a fast lap, and between them those who begin one.
 
-import type { LapClock, LivePositions, Position } from "../../../contract/positions";
+import type { LapClock, LivePositionsRecord, Position } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { driversOf } from "../drivers";
 import { secondsALap } from "../events/race-left";
@@ -90,7 +90,7 @@ function fromElsewhere(reason: "fastLap" | Calm, state: Directing, sight: Sight)
 
 /** Those on a lap that counts, by car number. */
 export function flyersOf(
-  { positions, meta }: LivePositions,
+  { positions, meta }: LivePositionsRecord,
   clocks: Record<number, LapClock>,
   session: SessionInfoRecord,
 ): number[] {

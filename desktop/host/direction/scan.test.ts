@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { KeyMoments } from "../events/moments";
 import { createReplay, type Replay } from "../replay/replay";
 import { createLiveSession } from "../simulator/live-session";
@@ -104,7 +104,7 @@ function carsAt(sessionTime: number) {
 }
 
 /** Without their tyres: of those a recording only knows the last ones. */
-function tellCars({ positions }: LivePositions) {
+function tellCars({ positions }: LivePositionsRecord) {
   return positions.map(({ carIdx, pitStops, tyreAge, bestLapTime }) => {
     return { carIdx, pitStops, tyreAge, bestLapTime: bestLapTime?.toFixed(3) };
   });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { cardContent } from "./card-content";
 
 test.each([
@@ -8,7 +8,7 @@ test.each([
 ])("the race winner's card names %s", (_, TeamRacing, name, lastName) => {
   const driver = { CarIdx: 3, UserName: "Anna Berg", TeamName: "Blue Berg Racing", CarNumber: "7" };
   const session = { WeekendInfo: { TeamRacing }, DriverInfo: { Drivers: [driver] } };
-  const moment = { session, live: {} as LivePositions, laps: new Map() };
+  const moment = { session, live: {} as LivePositionsRecord, laps: new Map() };
   const winner = cardContent({ kind: "racewinner", carIdx: 3, at: 0 }, moment)!.driver!;
   // Between the words of a team stands a space at which nothing breaks.
   expect([winner.name, winner.lastName].map((text) => text.replaceAll("\u00A0", " "))).toEqual([

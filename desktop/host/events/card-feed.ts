@@ -1,7 +1,7 @@
 // What everybody works with who keeps pages told of the cards that the host itself knows of.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Feed } from "../feed/feed";
@@ -20,7 +20,7 @@ export interface NewsroomParts {
   /** The replay stands at a moment that the host never saw, and has no cards for the regions that follow it. */
   isReplayBlank(): boolean;
   /** The live order as this region's viewers see it, and their class if it is limited to one. */
-  viewOf(region: Region): { live: LivePositions; carClassId: number | undefined };
+  viewOf(region: Region): { live: LivePositionsRecord; carClassId: number | undefined };
 }
 
 /** Keeps pages told of cards that the host itself knows of. */

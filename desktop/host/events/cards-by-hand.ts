@@ -1,7 +1,7 @@
 // What a card says that the operator calls up: what holds now, or else what happened last. Viewers of a running session would
 // take a sample for the truth, so samples are only for whoever sets his graphics up before that.
 
-import type { LivePositions, Position } from "../../../contract/positions";
+import type { LivePositionsRecord, Position } from "../../../contract/positions";
 import { regionOf } from "../../../contract/regions";
 import { cardContent } from "./card-content";
 import type { NewsroomParts } from "./card-feed";
@@ -29,7 +29,7 @@ const HAPPENED: readonly News["kind"][] = ["penalty", "offTrack", "racewinner", 
 /** `live` is what viewers see: in a replay the order of then, and nobody is told of what comes after it. */
 export function cardByHand(
   kind: News["kind"],
-  live: LivePositions,
+  live: LivePositionsRecord,
   parts: NewsroomParts,
   chosenRival: number | undefined,
 ): { ready: object } | { refused: string } {
@@ -58,7 +58,7 @@ export function cardByHand(
   return { refused: kind === "last4laps" && isOfOtherClass ? "show.otherClass" : MISSING[kind] };
 }
 
-function lapsUntil({ positions }: LivePositions, books: LapBooks = new Map()): LapBooks {
+function lapsUntil({ positions }: LivePositionsRecord, books: LapBooks = new Map()): LapBooks {
   return new Map(
     positions.flatMap(({ carIdx, lapsComplete }) => {
       const book = books.get(carIdx);

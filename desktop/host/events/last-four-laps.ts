@@ -1,6 +1,6 @@
 // When the last four laps of two rivals are compared, whose, and which laps count.
 
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { takesPart } from "../../../public/js/common/places";
 import type { News, NewsRules, NewsSoFar } from "./news";
 import type { LapBook, LapBooks, OfficialLap } from "./official-laps";
@@ -17,7 +17,7 @@ export function lastFourLaps(book: LapBook | undefined, endLap: number): Officia
 }
 
 /** The next car of the class, ahead if there is one. */
-export function rivalOf(carIdx: number, { positions }: LivePositions): number | undefined {
+export function rivalOf(carIdx: number, { positions }: LivePositionsRecord): number | undefined {
   const carClassId = positions.find((position) => position.carIdx === carIdx)?.carClassId;
   const classmates = positions.filter(
     (position) => position.carClassId === carClassId && takesPart(position),
@@ -55,6 +55,6 @@ export function comparisonNews(
   return haveFour ? [{ at, kind: "last4laps", carIdx, rivalCarIdx, endLap }] : [];
 }
 
-function lapsBehind({ positions }: LivePositions, carIdx: number): number {
+function lapsBehind({ positions }: LivePositionsRecord, carIdx: number): number {
   return positions.find((position) => position.carIdx === carIdx)?.lapsBehind ?? 0;
 }

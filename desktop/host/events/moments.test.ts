@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { SESSION_FLAG_BITS as FLAG, LONGEST_STEP_S, TRACK_SURFACES } from "../../../contract/telemetry";
 import { createKeyMoments, type KeyMoments } from "./moments";
 import { createRaceWatch } from "./race-watch";
@@ -51,7 +51,7 @@ function watch(looks: Look[], moments = createKeyMoments()) {
       isCheckered: state > 4,
       trackHazard: { hazards: [] },
     };
-    const live = { positions, meta } as unknown as LivePositions;
+    const live = { positions, meta } as unknown as LivePositionsRecord;
     const telemetry = {
       SessionUniqueID: 1,
       CarIdxTrackSurface: Array.from({ length: 64 }, (_, carIdx) =>

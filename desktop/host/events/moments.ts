@@ -1,7 +1,7 @@
 // The moments of a race that are worth seeing again: highlight reels are cut from them, and the director shows them again.
 
 import type { ClipEventType } from "../../../contract/highlights";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES } from "../../../contract/telemetry";
 import { driversOf } from "../drivers";
@@ -66,7 +66,7 @@ const beginning = (greenAt: number): SoFar => ({
 
 /** What a moment is written from. */
 interface Look {
-  live: LivePositions;
+  live: LivePositionsRecord;
   session: SessionInfoRecord;
   /** When that happened which is new: halfway since the last look, as far as anybody knows. */
   happenedAt: number;
@@ -111,7 +111,7 @@ export function createKeyMoments(): KeyMoments & Follower {
     soFar.flagAt = hasSeenFlag ? now : Number.NEGATIVE_INFINITY;
   }
 
-  function tellPasses(live: LivePositions): void {
+  function tellPasses(live: LivePositionsRecord): void {
     for (const pass of soFar.passes) if (fateOf(pass, live) === "holds") tell(pass);
     soFar.passes = soFar.passes.filter((pass) => fateOf(pass, live) === "open");
   }

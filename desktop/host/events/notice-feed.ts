@@ -1,7 +1,7 @@
 // Keeps the information graphic's pages told of every notice that stands, and keeps a record of them for replays.
 
 import type { InformationDisplay, NoticeDisplay, PlaybackClock } from "../../../contract/feed";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { type InformationKind, regionOf } from "../../../contract/regions";
 import { serverTime } from "../feed/server-time";
 import { type Showing, targetsOf } from "../regions/regions";
@@ -42,7 +42,7 @@ export function createNoticeFeed({
     });
   });
 
-  function keepRecord({ sessionNum, sessionTime }: LivePositions["meta"]): void {
+  function keepRecord({ sessionNum, sessionTime }: LivePositionsRecord["meta"]): void {
     const notices = raceLog.of(sessionNum)?.notices;
     const byThemselves = standing().filter(({ byHand }) => !byHand);
     for (const notice of notices ?? []) {

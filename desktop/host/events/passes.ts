@@ -1,6 +1,6 @@
 // Which overtakes are worth seeing again: won in a fight, and not undone at once.
 
-import type { LivePositions, Position } from "../../../contract/positions";
+import type { LivePositionsRecord, Position } from "../../../contract/positions";
 import { isUnderCaution } from "../timing/caution";
 import type { KeyMoment } from "./key-moment";
 import type { RaceEvent } from "./race-events";
@@ -14,7 +14,7 @@ const SETTLES_IN_S = 30;
 
 export function isFight(
   { carIdx, passedCarIdx }: Extract<RaceEvent, { kind: "overtake" }>,
-  live: LivePositions,
+  live: LivePositionsRecord,
   { greenAt, leftPitsAt }: { greenAt: number; leftPitsAt: ReadonlyMap<number, number> },
 ): boolean {
   const { sessionTime: now, sessionFlags } = live.meta;
@@ -24,13 +24,13 @@ export function isFight(
   return hasSettled && isUpToSpeed && isWithinClass;
 }
 
-export function fateOf(pass: KeyMoment, live: LivePositions): "open" | "holds" | "undone" {
+export function fateOf(pass: KeyMoment, live: LivePositionsRecord): "open" | "holds" | "undone" {
   const [ahead, behind] = pass.cars.map(({ carIdx }) => placed(carIdx, live));
   // Whoever slows down to drive into the pits was not overtaken.
   if (!ahead || !behind || ahead.pos >= behind.pos || behind.isInPit) return "undone";
   return live.meta.sessionTime - pass.sessionTime < PASS_HOLDS_S ? "open" : "holds";
 }
 
-function placed(carIdx: number, live: LivePositions): Position | undefined {
+function placed(carIdx: number, live: LivePositionsRecord): Position | undefined {
   return live.positions.find((position) => position.carIdx === carIdx);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { LivePositions, PositionsMeta } from "../../../contract/positions";
+import type { LivePositionsRecord, PositionsMeta } from "../../../contract/positions";
 import { beginVisit, type PitVisit } from "../timing/pit-visit";
 import { type PitSeat, pitCardsAt, seatPitCars } from "./pit-cards";
 
@@ -7,11 +7,11 @@ const ORDER = [1, 2, 3, 4, 5, 6];
 const DAMAGED = 6;
 const session = { DriverInfo: { Drivers: ORDER.map((CarIdx) => ({ CarIdx, UserName: "Max Alt" })) } };
 
-function live(sessionTime: number, meta: Partial<PositionsMeta>): LivePositions {
+function live(sessionTime: number, meta: Partial<PositionsMeta>): LivePositionsRecord {
   const penaltyFlag = (carIdx: number) => (carIdx === DAMAGED ? "repair" : null);
   const positions = ORDER.map((carIdx, at) => ({ carIdx, pos: at + 1, penaltyFlag: penaltyFlag(carIdx) }));
   const usual = { mode: "RACE", sessionNum: 2, sessionState: 4, camCarIdx: 0 };
-  return { positions, meta: { ...usual, sessionTime, ...meta } } as unknown as LivePositions;
+  return { positions, meta: { ...usual, sessionTime, ...meta } } as unknown as LivePositionsRecord;
 }
 
 const visit = (carIdx: number, enteredAt: number, then: Partial<PitVisit> = {}): PitVisit => ({

@@ -1,7 +1,7 @@
 // The pit-stop cards: which cars have one, and what it says at any moment.
 
 import type { PitCard } from "../../../contract/feed";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { FALTERS_S, SESSION_STATES } from "../../../contract/telemetry";
 import { driversOf } from "../drivers";
@@ -27,7 +27,7 @@ const USUAL_STOP_S = 20;
 const COMES_DOWN_S = 0.4;
 
 /** Gives and takes cards by what a live moment shows. Whoever has one keeps it until it is over. */
-export function seatPitCars(seats: PitSeat[], visits: readonly PitVisit[], live: LivePositions): void {
+export function seatPitCars(seats: PitSeat[], visits: readonly PitVisit[], live: LivePositionsRecord): void {
   const { mode, sessionState, sessionTime: now, isCheckered, camCarIdx } = live.meta;
   // After the winner has taken the flag, the whole field comes in.
   const isRacing = mode === "RACE" && sessionState >= SESSION_STATES.racing && !isCheckered;
@@ -64,7 +64,7 @@ export function seatPitCars(seats: PitSeat[], visits: readonly PitVisit[], live:
 /** From the lowest up, with nothing where no card stands; an empty list when there is none at all. */
 export function pitCardsAt(
   log: { pitSeats: readonly PitSeat[] } | undefined,
-  { positions, meta }: LivePositions,
+  { positions, meta }: LivePositionsRecord,
   session: SessionInfoRecord,
 ): (PitCard | null)[] {
   const now = meta.sessionTime;
@@ -79,7 +79,7 @@ export function pitCardsAt(
 /** The last one that is over, as its card was at the end. */
 export function newestStop(
   log: { pitSeats: readonly PitSeat[] } | undefined,
-  live: LivePositions,
+  live: LivePositionsRecord,
   session: SessionInfoRecord,
 ): PitCard | undefined {
   const seat = log?.pitSeats.findLast(({ visit }) => live.meta.sessionTime >= visit.leftAt);
@@ -90,7 +90,7 @@ function cardOf(
   { visit, from }: PitSeat,
   slot: number,
   now: number,
-  { positions, meta }: LivePositions,
+  { positions, meta }: LivePositionsRecord,
   session: SessionInfoRecord,
 ): PitCard | null {
   const { carIdx, enteredAt, leftAt, stoodFrom, stoodUntil } = visit;

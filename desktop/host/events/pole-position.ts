@@ -1,6 +1,6 @@
 // Who is on pole, as soon as that is settled: when the clock reaches zero, many cars are still on a lap that counts.
 
-import type { LapClock, LivePositions, Position } from "../../../contract/positions";
+import type { LapClock, LivePositionsRecord, Position } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES } from "../../../contract/telemetry";
 import type { News } from "./news";
@@ -33,7 +33,7 @@ export function noPoleYet(): PoleSoFar {
 /** Once, and again if a late time corrects it. */
 export function poleNews(
   soFar: PoleSoFar,
-  { positions, meta }: LivePositions,
+  { positions, meta }: LivePositionsRecord,
   lapClocks: () => Record<number, LapClock>,
   session: SessionInfoRecord,
 ): News[] {

@@ -1,7 +1,7 @@
 // What is true at this very moment, whether or not anybody was told: who leads, whose lap is the fastest, how many laps are to go.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { rivalOf } from "./last-four-laps";
 import { isDrsEnabled, type News, newsRules } from "./news";
 import type { LapBooks } from "./official-laps";
@@ -10,7 +10,7 @@ import { knownLapsToGo } from "./race-left";
 /** Nothing for what happens in a moment and is over, such as a penalty. */
 export function presentNews(
   kind: News["kind"],
-  live: LivePositions,
+  live: LivePositionsRecord,
   config: Configuration,
   known: { laps: LapBooks; chosenRival: number | undefined },
 ): News | undefined {
@@ -32,7 +32,7 @@ export function presentNews(
 
 /** Of the car on camera, over the laps that it has in common with its rival. */
 function comparisonNow(
-  live: LivePositions,
+  live: LivePositionsRecord,
   { laps, chosenRival }: { laps: LapBooks; chosenRival: number | undefined },
 ): News | undefined {
   const { sessionTime: at, camCarIdx: carIdx } = live.meta;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { LivePositions, Position, PositionsMeta } from "../../../contract/positions";
+import type { LivePositionsRecord, Position, PositionsMeta } from "../../../contract/positions";
 import { SESSION_FLAG_BITS as FLAG } from "../../../contract/telemetry";
 import { eventsBetween, type RaceEvent, type RaceMoment } from "./race-events";
 
@@ -36,7 +36,7 @@ function moment({ meta, order = [10, 11, 12], cars = {}, offTrack, away, flags =
     live: {
       positions,
       meta: { ...MOMENT, sessionFlags: 0, trackHazard: { hazards: [] }, ...meta },
-    } as unknown as LivePositions,
+    } as unknown as LivePositionsRecord,
     telemetry: {
       SessionUniqueID: 1,
       CarIdxTrackSurface: Array.from({ length: 64 }, (_, carIdx) =>

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { LivePositions, Position, PositionsMeta } from "../../../contract/positions";
+import type { LivePositionsRecord, Position, PositionsMeta } from "../../../contract/positions";
 import { SESSION_FLAG_BITS, UNLIMITED_LAPS } from "../../../contract/telemetry";
 import { lapsToGo } from "./race-left";
 
@@ -23,6 +23,6 @@ test.each<[string, Partial<PositionsMeta>, number]>([
   ],
 ])("laps to go in a race %s", (_, meta, expected) => {
   const leader = { estTime: 50, lapDistPct: 0.5 } as Position;
-  const live = { positions: [leader], meta: { sessionFlags: 0, ...meta } } as LivePositions;
+  const live = { positions: [leader], meta: { sessionFlags: 0, ...meta } } as LivePositionsRecord;
   expect(lapsToGo(live)).toBe(expected);
 });

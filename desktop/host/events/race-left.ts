@@ -1,11 +1,11 @@
 // How much of a race is left: what is known for certain, and is told to viewers, and what can be foreseen.
 
-import type { LivePositions, Position, PositionsMeta } from "../../../contract/positions";
+import type { LivePositionsRecord, Position, PositionsMeta } from "../../../contract/positions";
 import { UNLIMITED_LAPS } from "../../../contract/telemetry";
 import { isLastLapIn } from "../timing/last-lap";
 
 /** With the one that the leader drives. Until the white flag nobody knows how many laps a timed race has. */
-export function knownLapsToGo({ meta }: LivePositions): number | undefined {
+export function knownLapsToGo({ meta }: LivePositionsRecord): number | undefined {
   const { raceIsLapBased, sessionLapsTotal, sessionLapsRemainEx, leaderLap } = meta;
   if (isWithinLaps(meta)) return sessionLapsTotal - leaderLap + 1;
   if (isLastLapIn(meta)) return 1;
@@ -29,7 +29,7 @@ export function secondsALap({ estTime, lapDistPct }: Position): number {
 export const secondsToLine = (car: Position): number => (1 - car.lapDistPct) * secondsALap(car);
 
 /** As above, and also for races against the clock. */
-export function lapsToGo(live: LivePositions): number {
+export function lapsToGo(live: LivePositionsRecord): number {
   const {
     meta,
     positions: [leader],
@@ -44,7 +44,7 @@ export function lapsToGo(live: LivePositions): number {
 }
 
 /** Until the leader comes home. */
-export function secondsToGo(live: LivePositions): number {
+export function secondsToGo(live: LivePositionsRecord): number {
   const [leader] = live.positions;
   const lapS = leader ? secondsALap(leader) : 0;
   return lapS > 0 ? (lapsToGo(live) - 1) * lapS + secondsToLine(leader!) : Number.POSITIVE_INFINITY;

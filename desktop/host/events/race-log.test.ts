@@ -2,7 +2,7 @@
 
 import { beforeAll, expect, test } from "vitest";
 import type { PitCard } from "../../../contract/feed";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { readSessionText } from "../simulator/session-text";
 import { CIRCUIT } from "../simulator/weekend/circuit";
 import { sessionDocument } from "../simulator/weekend/document";
@@ -32,7 +32,7 @@ function play(
   weekend: Weekend,
   session: SessionRecord,
   frameS: number,
-  look: (log: RaceLog, live: LivePositions) => void = () => {},
+  look: (log: RaceLog, live: LivePositionsRecord) => void = () => {},
 ): RaceLog {
   const record = documentOf(weekend, session);
   const timing = createTiming();
@@ -60,7 +60,7 @@ function laneSeconds(carIdx: number, time: number): number {
 }
 
 let log: RaceLog;
-const moments: { live: LivePositions; cards: (PitCard | null)[] }[] = [];
+const moments: { live: LivePositionsRecord; cards: (PitCard | null)[] }[] = [];
 beforeAll(() => {
   log = play(weekend, race, FRAME_S, (told, live) => {
     const cards = pitCardsAt(told.of(RACE.num), live, document);

@@ -1,6 +1,6 @@
 // Whom the last four laps compare a car with, when the operator steps through the running order.
 
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { takesPart } from "../../../public/js/common/places";
 import type { ShortcutName } from "../shortcuts/shortcut";
 import { type CardContents, cardContent } from "./card-content";
@@ -73,7 +73,7 @@ export function createRivalChoice({ schedule, raceLog, session, viewOf }: Newsro
 type StandingCard = CardContents[typeof ITEM] & { id: string };
 
 /** All others of the running order, from the rival on. */
-function rivalsInTurn(carIdx: number, rival: number, way: ShortcutName, live: LivePositions): number[] {
+function rivalsInTurn(carIdx: number, rival: number, way: ShortcutName, live: LivePositionsRecord): number[] {
   const others = live.positions.filter((car) => takesPart(car) && car.carIdx !== carIdx);
   const from = others.findIndex((car) => car.carIdx === rival);
   const stride = way === "next" ? 1 : -1;

@@ -1,6 +1,6 @@
 // News that had to wait for its card: which is told no more by then, and which comes first.
 
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { regionOf } from "../../../contract/regions";
 import { lateMsOf, SHOWINGS } from "../regions/showings";
 import type { NewsroomParts } from "./card-feed";
@@ -30,11 +30,11 @@ export function isStillNews(news: News, { viewOf, config }: NewsroomParts): bool
 }
 
 /** The results may have named him the winner a minute ago, and the ceremony leaves him out. */
-function changesResult(news: News, { meta }: LivePositions): boolean {
+function changesResult(news: News, { meta }: LivePositionsRecord): boolean {
   return news.kind === "penalty" && news.isDisqualified && meta.raceOver;
 }
 
-function isDisqualified(carIdx: number, { positions }: LivePositions): boolean {
+function isDisqualified(carIdx: number, { positions }: LivePositionsRecord): boolean {
   return positions.some((car) => car.carIdx === carIdx && car.isDisqualified);
 }
 

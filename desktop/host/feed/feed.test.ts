@@ -1,7 +1,7 @@
 import { EventEmitter } from "node:events";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { WebSocket } from "ws";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { Region } from "../../../contract/regions";
 import type { Telemetry } from "../../../contract/telemetry";
 import { createFeed, type Feed } from "./feed";
@@ -39,7 +39,7 @@ function open(client: string) {
 const telemetry = (SessionTime: number, more: Partial<Telemetry> = {}) =>
   ({ SessionTime, CamCarIdx: 1, CarIdxLapDistPct: [0.5, 0.6], CarIdxClass: [1, 2], ...more }) as Telemetry;
 const positions = (sessionTime: number) =>
-  ({ positions: [], meta: { sessionTime } }) as unknown as LivePositions;
+  ({ positions: [], meta: { sessionTime } }) as unknown as LivePositionsRecord;
 
 describe("a page that is behind", () => {
   test.each<[string, (page: ReturnType<typeof open>) => void, (page: ReturnType<typeof open>) => void]>([

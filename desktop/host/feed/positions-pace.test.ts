@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { createPositionsPace } from "./positions-pace";
 
 test("the seconds of a clock on screen are all as long", () => {
@@ -8,7 +8,7 @@ test("the seconds of a clock on screen are all as long", () => {
   let shown = Number.NaN;
   for (let sessionTime = 100; sessionTime < 110; sessionTime += 1 / 16) {
     const meta = { sessionTime, sessionTimeRemain: 999.7 - sessionTime };
-    if (!isDue({ positions: [], meta } as unknown as LivePositions)) continue;
+    if (!isDue({ positions: [], meta } as unknown as LivePositionsRecord)) continue;
     const second = Math.floor(meta.sessionTimeRemain);
     if (second !== shown) changes.push(sessionTime);
     shown = second;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { provideCameraCards } from "./camera-cards";
 import type { Provider } from "./schedule";
 
@@ -48,7 +48,7 @@ test.each<[string, Situation, string]>([
       provide: (item, provider) => providers.set(item, provider),
       following: () => situation.following ?? [],
     },
-    live: () => ({ positions, meta: { camCarIdx } }) as unknown as LivePositions,
+    live: () => ({ positions, meta: { camCarIdx } }) as unknown as LivePositionsRecord,
     carInPicture: () => camCarIdx,
     session: () => ({ DriverInfo: { Drivers } }),
     config: () => ({ nametag: { showSpectators } }) as Configuration,

@@ -2,7 +2,7 @@
 // neither, the panel must not say that it is on air.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { LivePositions, Position } from "../../../contract/positions";
+import type { LivePositionsRecord, Position } from "../../../contract/positions";
 import { type Region, type RegionItem, regionOf } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { hidesSpectator } from "../../../public/js/spectator-filter";
@@ -11,7 +11,7 @@ import type { Schedule } from "./schedule";
 
 export interface CameraCardsParts {
   schedule: Pick<Schedule, "provide" | "following">;
-  live(): LivePositions;
+  live(): LivePositionsRecord;
   /** In the picture, also in that of a replay. */
   carInPicture(): number;
   session(): SessionInfoRecord;

@@ -3,7 +3,7 @@
 
 import {
   type LapClock,
-  type LivePositions,
+  type LivePositionsRecord,
   type Position,
   type PositionsMeta,
   SECTOR_MODEL,
@@ -17,7 +17,7 @@ import { layoutOf, MISSING } from "./row-layout";
 
 export interface Moment {
   telemetry: PastTelemetry;
-  positions: LivePositions;
+  positions: LivePositionsRecord;
   lapClocks: Record<number, LapClock>;
   classRaces: ClassRaces;
 }
@@ -284,8 +284,8 @@ function readCarList(row: Int32Array, at: number, rule: Rule): unknown[] {
   return values;
 }
 
-function isSectorData(value: unknown): value is LivePositions["sectorData"] {
-  return (value as LivePositions["sectorData"])?.model === SECTOR_MODEL;
+function isSectorData(value: unknown): value is LivePositionsRecord["sectorData"] {
+  return (value as LivePositionsRecord["sectorData"])?.model === SECTOR_MODEL;
 }
 
 const LARGEST = 2 ** 31 - 1;

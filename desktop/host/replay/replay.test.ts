@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { HighlightSnapshot, ReplayedClip } from "../../../contract/feed";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
@@ -15,7 +15,7 @@ import { createReplay, type Replay, type ReplayMessage, viewOfReplay } from "./r
 let simulator: Simulator;
 let replay: Replay;
 let now: Telemetry;
-let liveOrder: LivePositions;
+let liveOrder: LivePositionsRecord;
 let sent: ReplayMessage[];
 const playback = new Map<Region, number | undefined>();
 
@@ -190,7 +190,7 @@ test("each graphic gets back what it showed: the tower with the order, the other
   seek(603);
   vi.advanceTimersByTime(500);
   for (const message of sent) {
-    const data = message.data as HighlightSnapshot | LivePositions;
+    const data = message.data as HighlightSnapshot | LivePositionsRecord;
     const isTower = message.region === "left";
     const carriesIt = isTower === (message.kind === "LivePositions");
     const states = Object.keys(data._presentation ?? {});

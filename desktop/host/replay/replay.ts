@@ -8,7 +8,7 @@ import type {
   ReplayedClip,
   TimelinePresentation,
 } from "../../../contract/feed";
-import { type LivePositions, SECTOR_MODEL } from "../../../contract/positions";
+import { type LivePositionsRecord, SECTOR_MODEL } from "../../../contract/positions";
 import {
   REGION_CLIENTS,
   REGION_COMPONENTS,
@@ -130,7 +130,7 @@ const STARTED_AGAIN_S = 1;
 /** Cards that the host itself knows of, for the pages of this region. */
 export type CardsOf = (
   region: Region,
-  moment: LivePositions,
+  moment: LivePositionsRecord,
   session: SessionInfoRecord,
   clock: PlaybackClock,
 ) => ReplayMessage[];
@@ -380,7 +380,7 @@ function replayedSnapshot(
 }
 
 /** A name tag must not tell of a pass before it happens. */
-function withPlaces(clip: ReplayedClip, order: LivePositions): ReplayedClip {
+function withPlaces(clip: ReplayedClip, order: LivePositionsRecord): ReplayedClip {
   if (!clip.cars) return clip;
   const places = clip.cars.flatMap((carIdx) => {
     const place = placeOf(carIdx, order);
@@ -389,12 +389,12 @@ function withPlaces(clip: ReplayedClip, order: LivePositions): ReplayedClip {
   return { ...clip, positions: Object.fromEntries(places) };
 }
 
-function placeOf(carIdx: number, { positions }: LivePositions): number | undefined {
+function placeOf(carIdx: number, { positions }: LivePositionsRecord): number | undefined {
   return positions.find((car) => car.carIdx === carIdx)?.pos;
 }
 
 function replayedOrder(region: Region, { positions }: ReplayedMoment, tower: unknown): ReplayMessage {
-  const data: LivePositions = { ...positions, _playbackTargets: graphicsIn(region) };
+  const data: LivePositionsRecord = { ...positions, _playbackTargets: graphicsIn(region) };
   if (tower !== undefined) data._presentation = { tower };
   return { region, kind: "LivePositions", data };
 }

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { LapClock, LivePositions, Position } from "../../../contract/positions";
+import type { LapClock, LivePositionsRecord, Position } from "../../../contract/positions";
 import { MAX_CARS, type Telemetry } from "../../../contract/telemetry";
 import { createTimeline, type RunningOrder } from "./timeline";
 
@@ -7,7 +7,10 @@ const cars = <Value>(value: (carIdx: number) => Value) =>
   Array.from({ length: MAX_CARS }, (_, carIdx) => value(carIdx));
 
 /** Car 3 leads car 5; both drive a lap in 100 s, the leader crossing the line at every full hundred. */
-function frame(sessionTime: number, sessionNum = 2): { telemetry: Telemetry; positions: LivePositions } {
+function frame(
+  sessionTime: number,
+  sessionNum = 2,
+): { telemetry: Telemetry; positions: LivePositionsRecord } {
   const distance = (carIdx: number) => sessionTime / 100 + (carIdx === 3 ? 0 : -0.01) + 1;
   const telemetry = {
     SessionNum: sessionNum,
@@ -43,7 +46,7 @@ function frame(sessionTime: number, sessionNum = 2): { telemetry: Telemetry; pos
     showGaps: true,
     trackHazard,
   };
-  return { telemetry, positions: { positions, meta: meta as unknown as LivePositions["meta"] } };
+  return { telemetry, positions: { positions, meta: meta as unknown as LivePositionsRecord["meta"] } };
 }
 
 const clock: LapClock = { ls: 12.5, ss: 42.25, s: 1, st: [29.75, null, null], iv: false, il: true };
@@ -53,7 +56,7 @@ const classRaces = {
   races: { 7: { laps: 42, isLastLap: true, bestLapDriver: "Ada Abel" } },
 };
 
-const orderOf = (positions: LivePositions, lapClocks: Record<number, LapClock> = {}): RunningOrder => ({
+const orderOf = (positions: LivePositionsRecord, lapClocks: Record<number, LapClock> = {}): RunningOrder => ({
   positions: () => positions,
   lapClocks: () => lapClocks,
   classRaces: () => classRaces,

@@ -1,6 +1,6 @@
 // The results of a session as the simulator gives them, which knows of penalties that the order on the road doesn't.
 
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { dynamicField } from "../../../public/js/common/session-document";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
@@ -43,7 +43,10 @@ export function isHeat(session: SessionInfoRecord, sessionNum: number): boolean 
 }
 
 /** The race as it would end now. */
-export function liveClasses(session: SessionInfoRecord, { positions, meta }: LivePositions): RaceClass[] {
+export function liveClasses(
+  session: SessionInfoRecord,
+  { positions, meta }: LivePositionsRecord,
+): RaceClass[] {
   const entrants = entrantsOf(session);
   const disqualified = new Set(
     resultsOf(session, meta.sessionNum).flatMap(({ driver, isDisqualified }) =>

@@ -1,7 +1,7 @@
 // What each graphic of the season shows when its showing begins, or why it shows nothing.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { today } from "../../../public/js/common/wall-clock";
@@ -21,7 +21,7 @@ export interface SeasonGraphicsParts {
   schedule: Pick<Schedule, "provide">;
   config(): Configuration;
   session(): SessionInfoRecord;
-  live(): LivePositions;
+  live(): LivePositionsRecord;
   /** The class that a region is limited to, if it is. */
   classOf(region: Region): number | undefined;
   /** Of one class, or of the fastest. */

@@ -2,7 +2,7 @@
 // stands in `season-graphics.ts`.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
@@ -25,7 +25,7 @@ export interface SeasonKeeperParts {
   seasonOf: SeasonBooks["seasonOf"];
   config(): Configuration;
   session(): SessionInfoRecord;
-  live(): LivePositions;
+  live(): LivePositionsRecord;
   /** The class that a region is limited to, if it is. */
   classOf(region: Region): number | undefined;
 }

@@ -1,7 +1,7 @@
 // The races of classes that drive together, against whole races of which everything is known.
 
 import { beforeAll, describe, expect, test } from "vitest";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { SESSION_FLAG_BITS } from "../../../contract/telemetry";
 import { createTimeline } from "../replay/timeline";
 import { readSessionText } from "../simulator/session-text";
@@ -15,8 +15,8 @@ import { createTiming } from "./timing";
 
 interface Seen {
   time: number;
-  whole: LivePositions;
-  classes: Map<number, LivePositions>;
+  whole: LivePositionsRecord;
+  classes: Map<number, LivePositionsRecord>;
 }
 
 function follow(weekend: Weekend) {
@@ -72,7 +72,7 @@ describe.each<[string, () => Weekend]>([
   });
 
   test("a replay has the very same races", () => {
-    const rows = ({ positions }: LivePositions) =>
+    const rows = ({ positions }: LivePositionsRecord) =>
       positions.flatMap(({ carIdx, pos, gapToLeader = -1, interval = -1 }) => [
         carIdx,
         pos,

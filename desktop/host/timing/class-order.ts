@@ -1,7 +1,7 @@
 // The race of one class, for regions that show the player's class only: its order, leader, laps and flag. It is made from the record of
 // the whole field, so that recorded moments can be limited afterwards too.
 
-import type { LivePositions, Position, PositionsMeta } from "../../../contract/positions";
+import type { LivePositionsRecord, Position, PositionsMeta } from "../../../contract/positions";
 import { SESSION_FLAG_BITS, SESSION_STATES } from "../../../contract/telemetry";
 import { withOverallBests } from "../../../public/js/laptiming/bests";
 import { type GapOf, lapOf, placeInOrder, sessionBestLap } from "./places";
@@ -26,7 +26,11 @@ export interface ClassRace {
 
 export const NO_CLASS_RACES: ClassRaces = { gaps: {}, races: {} };
 
-export function limitToClass(live: LivePositions, carClassId: number, own = NO_CLASS_RACES): LivePositions {
+export function limitToClass(
+  live: LivePositionsRecord,
+  carClassId: number,
+  own = NO_CLASS_RACES,
+): LivePositionsRecord {
   const classmates = classmatesOf(live, carClassId);
   if (classmates.length === live.positions.length) return live;
   if (classmates.length === 0) return { ...live, positions: [] };
@@ -34,7 +38,7 @@ export function limitToClass(live: LivePositions, carClassId: number, own = NO_C
     ahead === classmates[0] ? own.gaps[carIdx]?.gapToLeader : own.gaps[carIdx]?.interval,
   );
 
-  const limited: LivePositions = {
+  const limited: LivePositionsRecord = {
     ...live,
     positions: classmates,
     meta: metaOfClass(live.meta, classmates, own.races[carClassId]),
@@ -49,7 +53,7 @@ export function limitToClass(live: LivePositions, carClassId: number, own = NO_C
 }
 
 /** The gaps within each class. */
-export function gapsInClasses(live: LivePositions, gapOf: GapOf): ClassRaces["gaps"] {
+export function gapsInClasses(live: LivePositionsRecord, gapOf: GapOf): ClassRaces["gaps"] {
   const gaps: ClassRaces["gaps"] = {};
   for (const carClassId of classesIn(live)) {
     const classmates = classmatesOf(live, carClassId);
@@ -59,11 +63,11 @@ export function gapsInClasses(live: LivePositions, gapOf: GapOf): ClassRaces["ga
   return gaps;
 }
 
-export function classesIn({ positions }: LivePositions): Set<number> {
+export function classesIn({ positions }: LivePositionsRecord): Set<number> {
   return new Set(positions.map(({ carClassId }) => carClassId));
 }
 
-function classmatesOf({ positions }: LivePositions, carClassId: number): Position[] {
+function classmatesOf({ positions }: LivePositionsRecord, carClassId: number): Position[] {
   return positions
     .filter((position) => position.carClassId === carClassId)
     .map((position) => ({ ...position }));

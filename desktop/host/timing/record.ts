@@ -1,7 +1,7 @@
 // Writes the running order down for the graphics.
 
 import type {
-  LivePositions,
+  LivePositionsRecord,
   PenaltyFlag,
   PitStatus,
   Position,
@@ -23,7 +23,7 @@ import { isEndedByLaps, isLimitedByLaps, timeRemainOf } from "./race-length";
 import type { TimedSession } from "./session";
 
 /** Before the first frame. */
-export const EMPTY_RECORD: LivePositions = {
+export const EMPTY_RECORD: LivePositionsRecord = {
   positions: [],
   meta: {
     mode: "PRACTICE",
@@ -47,7 +47,7 @@ export const EMPTY_RECORD: LivePositions = {
   },
 };
 
-export function writeRecord(session: TimedSession): LivePositions {
+export function writeRecord(session: TimedSession): LivePositionsRecord {
   const order = startersOf(session);
   const positions = order.map((car) => positionOf(session, car));
   placeInOrder(positions, session.mode, gapsOf(session));
@@ -55,7 +55,7 @@ export function writeRecord(session: TimedSession): LivePositions {
 }
 
 /** What `live`, the record of this session, doesn't say of the race of each class. Where there is one class, it says all. */
-export function writeClassRaces(session: TimedSession, live: LivePositions): ClassRaces {
+export function writeClassRaces(session: TimedSession, live: LivePositionsRecord): ClassRaces {
   if (classesIn(live).size < 2) return NO_CLASS_RACES;
   const { order, classEnds, frame } = session;
   const races = [...leadersOf(order).keys()].map((carClassId) => {

@@ -1,7 +1,7 @@
 // Turns telemetry into the running order. The session follows its cars frame by frame; records for the graphics are
 // written only when somebody asks for them.
 
-import type { LapClock, LivePositions } from "../../../contract/positions";
+import type { LapClock, LivePositionsRecord } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
 import type { Driver } from "../../../public/js/common/drivers";
@@ -18,9 +18,9 @@ export interface Timing extends Follower {
   /** Takes one frame in; call it for every frame, since gaps come from a history of all of them. */
   step(telemetry: Telemetry, session: SessionInfoRecord): void;
   /** The order at the last frame. */
-  positions(): LivePositions;
+  positions(): LivePositionsRecord;
   /** The race of one class: places from 1, with gaps, laps and flag of its own. */
-  positionsOfClass(carClassId: number): LivePositions;
+  positionsOfClass(carClassId: number): LivePositionsRecord;
   /** What that needs beside the order, for replays. */
   classRaces(): ClassRaces;
   /** Who drove the best lap of this car. By now a team-mate may be at the wheel. */
@@ -36,7 +36,7 @@ export interface Timing extends Follower {
 }
 
 export interface ShownOrder {
-  live: LivePositions;
+  live: LivePositionsRecord;
   races: ClassRaces;
 }
 
@@ -44,9 +44,9 @@ const NO_ORDER: ShownOrder = { live: EMPTY_RECORD, races: NO_CLASS_RACES };
 
 export function createTiming(): Timing {
   let session: TimedSession | undefined;
-  let record: LivePositions | undefined;
+  let record: LivePositionsRecord | undefined;
   let races: ClassRaces | undefined;
-  const classRecords = new Map<number, LivePositions>();
+  const classRecords = new Map<number, LivePositionsRecord>();
 
   const positions = () => (record ??= session ? writeRecord(session) : EMPTY_RECORD);
   const classRaces = () => (races ??= session ? writeClassRaces(session, positions()) : NO_CLASS_RACES);

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { cardPlaces } from "../laptiming-presentation";
 import { createCardRow, isMoving, updateCards } from "./card-row";
 import { type CardWishes, isLapCardEligible } from "./card-selection";
@@ -69,7 +69,10 @@ function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
     },
     bringHome(carIdx: number, sessionTime: number) {
       const positions = [{ carIdx, isFinished: true }];
-      applyPositions(session, { positions, meta: { mode: "RACE", sessionTime } } as unknown as LivePositions);
+      applyPositions(session, {
+        positions,
+        meta: { mode: "RACE", sessionTime },
+      } as unknown as LivePositionsRecord);
     },
     startSession() {
       session.laps = createLapRecords();

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { cardContent } from "./card-content";
 import {
   applyPositions,
@@ -26,9 +26,9 @@ const documentOf = (IsSpectator: number) => ({
 const orderOf = (...cars: number[]) =>
   ({
     positions: cars.map((carIdx, at) => ({ carIdx, pos: at + 1, carClassId: carIdx < 3 ? 10 : 20 })),
-  }) as unknown as LivePositions;
+  }) as unknown as LivePositionsRecord;
 
-test.each<[string, number, LivePositions[], number[]]>([
+test.each<[string, number, LivePositionsRecord[], number[]]>([
   ["whoever drives, before there is an order", 0, [], [1, 2]],
   ["whoever watches, before there is an order", 1, [], []],
   ["whoever watches: the class that the host has chosen", 1, [orderOf(3, 4)], [3, 4]],
@@ -48,7 +48,7 @@ test.each<[string, (number | undefined)[], (number | undefined)[]]>([
   const session = createCardSession();
   const { positions } = orderOf(1, 2);
   const order = positions.map((position, at) => ({ ...position, bestLapTime: times[at] }));
-  applyPositions(session, { positions: order, meta: { mode: "QUALIFY" } } as LivePositions);
+  applyPositions(session, { positions: order, meta: { mode: "QUALIFY" } } as LivePositionsRecord);
   expect([1, 2].map((carIdx) => session.places.get(carIdx))).toEqual(places);
 });
 

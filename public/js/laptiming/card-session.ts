@@ -4,7 +4,7 @@
 import type {
   CarSectors,
   LapClock,
-  LivePositions,
+  LivePositionsRecord,
   Position,
   PositionsMeta,
   SectorData,
@@ -182,7 +182,7 @@ export function noteHole(
 export function measureAnew(
   session: CardSession,
   classFilter: "all" | "playerClass",
-  live: LivePositions | null,
+  live: LivePositionsRecord | null,
 ): void {
   session.laps = createLapRecords();
   applySessionInfo(session, session.document, classFilter);
@@ -243,7 +243,10 @@ function classesOf(drivers: DriverList): Set<number>[] {
   return [...classes.values()];
 }
 
-export function applyPositions(session: CardSession, { positions, meta, sectorData }: LivePositions): void {
+export function applyPositions(
+  session: CardSession,
+  { positions, meta, sectorData }: LivePositionsRecord,
+): void {
   if (positions) noteOwnClass(session, positions);
   const { laps } = session;
   if (positions) {

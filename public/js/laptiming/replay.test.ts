@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { HighlightSnapshot, PlaybackClock } from "../../../contract/feed";
-import { type LapClock, type LivePositions, SECTOR_MODEL } from "../../../contract/positions";
+import { type LapClock, type LivePositionsRecord, SECTOR_MODEL } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { createPresentations } from "../../../desktop/host/replay/presentations";
@@ -30,7 +30,7 @@ type Card = CardPlace & CardContent;
 
 interface Moment {
   telemetry: CardSession["telemetry"];
-  positions: LivePositions;
+  positions: LivePositionsRecord;
   lapClocks: Record<number, LapClock>;
   onAir: string[];
 }

@@ -2,7 +2,7 @@
 // all change over at the same moment. The live race is followed on all the while, and is there again as it is by then.
 
 import type { HighlightSnapshot, PlaybackClock } from "../../../contract/feed";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { REGION_CLIENTS, type RegionClientName } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { normalizePlaybackClock } from "../playback-clock";
@@ -13,7 +13,7 @@ export interface Race {
   sessionInfo: SessionInfoRecord | null;
   /** All that is known of the moment: what telemetry has said so far, or the replayed frame. */
   frame: Partial<HighlightSnapshot>;
-  positions: LivePositions | null;
+  positions: LivePositionsRecord | null;
   /** How the replay runs. The live race needs none. */
   clock: PlaybackClock | null;
   /** The frame does not follow on the one before it: somebody moved the replay, or plays it backwards. */
@@ -125,7 +125,7 @@ export function followRace(
     shown.frame?.(race, snapshot);
   }
 
-  function takePositions(positions: LivePositions): void {
+  function takePositions(positions: LivePositionsRecord): void {
     const { _playbackTargets: graphics, meta } = positions;
     // During highlights the order without graphics is theirs.
     const of = graphics || isInHighlights ? replayed : live;

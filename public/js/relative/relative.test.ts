@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { LivePositions, Position, SessionMode } from "../../../contract/positions";
+import type { LivePositionsRecord, Position, SessionMode } from "../../../contract/positions";
 import { readDrivers } from "../common/drivers";
 import { defaultSettings } from "../common/graphic-settings";
 import { relativeSnapshot } from "./live-model";
@@ -27,7 +27,7 @@ function boxOf(
     estTime: 0,
     ...car,
   }));
-  const live = { positions, meta: { camCarIdx: 0, mode } } as LivePositions;
+  const live = { positions, meta: { camCarIdx: 0, mode } } as LivePositionsRecord;
   const settings = { ...defaultSettings("relative"), aheadCount: 1, behindCount: 1, ...changes };
   const snapshot = relativeSnapshot(live, drivers, settings);
   const rows = snapshot && buildRelative(snapshot)?.rows;

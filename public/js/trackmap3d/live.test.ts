@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositionsRecord } from "../../../contract/positions";
 import { LiveRace } from "./live";
 import type { RaceCar } from "./race-car";
 import { buildTrack } from "./track";
@@ -94,7 +94,7 @@ test("a replay that stands still tells of the same moment again, and moves nothi
   const { s } = race.cars[0]!;
   race.cars[0]!.jumped = false;
   // The order of that moment comes after its first frame.
-  race.feed("LivePositions", { positions: [{ carIdx: 0, pos: 3 }] } as unknown as LivePositions);
+  race.feed("LivePositions", { positions: [{ carIdx: 0, pos: 3 }] } as unknown as LivePositionsRecord);
   race.feed("Telemetry", { SessionTime: 12, CarIdxLapDistPct: [1120 / 5000] });
   expect(race.cars[0]).toMatchObject({ s, jumped: false, position: 3 });
 });
@@ -170,7 +170,7 @@ test.each<[string, string, ReturnType<typeof place>[], number]>([
 ])("a car %s is so many seconds behind (%s)", (_, mode, entries, gap) => {
   const [ahead, behind] = entries.map(({ raceDistance }) => (raceDistance % 1) * 5000) as [number, number];
   const positions = entries.map((entry, carIdx) => ({ ...entry, carIdx, pos: carIdx + 1 }));
-  race.feed("LivePositions", { meta: { mode }, positions } as unknown as LivePositions);
+  race.feed("LivePositions", { meta: { mode }, positions } as unknown as LivePositionsRecord);
   sample(1, [ahead, behind]);
   const [leader, chaser] = race.order as [RaceCar, RaceCar];
   expect(race.timeGap(chaser, leader)).toBeCloseTo(gap, 1);
@@ -187,7 +187,7 @@ test("whoever looks at the map from a console reads gaps and laps", () => {
     race.feed("LivePositions", {
       meta,
       positions: places.map((entry, i) => ({ carIdx: i, pos: i + 1, lapsBehind: 0, ...entry })),
-    } as unknown as LivePositions);
+    } as unknown as LivePositionsRecord);
   tell({ mode: "RACE", leaderLap: 7, sessionLapsTotal: 20 });
   sample(10.25, [915, 815, 715, 615]);
   expect(race.order.map((car) => race.gapLabel(car))).toEqual(["LÍDER", "+2.345", "+1 V", "—"]);
