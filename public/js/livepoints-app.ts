@@ -11,13 +11,13 @@ import {
   createRowMotion,
   type DrawnRow,
   ENTER_MS,
+  EXIT_MS,
   gainText,
-  LEAVE_MS,
   LENGTH_MS,
   type LivePoints,
+  normalizePresentation,
   type PointsMoment,
   ranksAt,
-  readLivePoints,
 } from "./livepoints/points";
 import { callUpCard, shownCard } from "./page/card-console";
 import { openTimedCard } from "./page/timed-card";
@@ -47,7 +47,7 @@ const showing = openTimedCard("livepoints", {
   isOff: () => !isEnabled,
   waitsForRegion: true,
   enterMs: ENTER_MS,
-  leaveMs: LEAVE_MS,
+  leaveMs: EXIT_MS,
   isMoving: () => true,
   draw(moment) {
     if (moment) render(moment.content, moment.elapsedMs);
@@ -80,7 +80,7 @@ function update({ manual, active, ...given }: LivePointsUpdate): void {
 Object.assign(window, {
   __livePointsPreview(payload: Partial<LivePointsShow>): boolean {
     if (!payload?.rows?.length) return false;
-    callUpCard(showing, LEAVE_MS, { durationMs: 8000, ...payload });
+    callUpCard(showing, EXIT_MS, { durationMs: 8000, ...payload });
     return true;
   },
   __livePointsState: () => ({
@@ -96,7 +96,7 @@ let drawn: { content: LivePointsShow; points: LivePoints; names: Map<string, str
 
 function render(content: LivePointsShow, elapsedMs: number): void {
   if (drawn?.content !== content) {
-    drawn = { content, points: readLivePoints(content), names: namesOf(content) };
+    drawn = { content, points: normalizePresentation(content), names: namesOf(content) };
     writeHead(drawn.points);
   }
   const { top, local, switchAtMs } = drawn.points;

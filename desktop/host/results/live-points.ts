@@ -2,7 +2,13 @@
 
 import type { LivePointsModel, LivePointsRow } from "../../../contract/feed";
 import { parseDriverColors } from "../../../public/js/driver-format";
-import { ENTER_MS, LEAVE_MS, REVEAL_MS, ROWS, SWITCH_MS } from "../../../public/js/livepoints/points";
+import {
+  ENTER_MS,
+  EXIT_MS,
+  MAX_ROWS,
+  MOMENT_TRANSITION_MS,
+  REVEAL_MS,
+} from "../../../public/js/livepoints/points";
 import { type Championship, liveStandings, type SeasonMoment } from "./championship";
 import { entrantsOf, pictureOf } from "./entrants";
 import { countryOf } from "./known-drivers";
@@ -45,8 +51,8 @@ export function featuredIn(
 
 /** What moves takes its time, and what is left of it belongs to the two orders of each moment. */
 function timesOf(durationMs: number, showLocalMoment: boolean) {
-  const stillMs = durationMs - ENTER_MS - LEAVE_MS;
-  const momentMs = showLocalMoment ? (stillMs - SWITCH_MS) / 2 : stillMs;
+  const stillMs = durationMs - ENTER_MS - EXIT_MS;
+  const momentMs = showLocalMoment ? (stillMs - MOMENT_TRANSITION_MS) / 2 : stillMs;
   const readingMs = momentMs - REVEAL_MS;
   const beforeMs = Math.max(0, Math.min(readingMs / 2, readingMs - READING_MS));
   const momentSwitchMs = ENTER_MS + momentMs;
@@ -54,7 +60,7 @@ function timesOf(durationMs: number, showLocalMoment: boolean) {
     showLocalMoment,
     momentSwitchMs,
     topGainRevealMs: ENTER_MS + beforeMs,
-    localGainRevealMs: momentSwitchMs + SWITCH_MS + beforeMs,
+    localGainRevealMs: momentSwitchMs + MOMENT_TRANSITION_MS + beforeMs,
   };
 }
 
@@ -108,16 +114,16 @@ export function pointsRows(championship: Championship, moment: SeasonMoment) {
   }
   const aroundSubject = (standings: readonly Standing[]) => {
     const at = standings.findIndex(({ driver }) => identityOf(driver) === subjectId);
-    return { at, rows: at < 0 ? [] : windowAround(standings, at, ROWS).map(rowOf) };
+    return { at, rows: at < 0 ? [] : windowAround(standings, at, MAX_ROWS).map(rowOf) };
   };
   const before = aroundSubject(official);
   const now = aroundSubject(live);
   return {
     hasGains,
     /** He is not, or not yet, among the first. */
-    isLocal: before.at >= 0 && now.at >= 0 && (before.at >= ROWS || now.at >= ROWS),
-    rows: official.slice(0, ROWS).map(rowOf),
-    topLiveRows: live.slice(0, ROWS).map(rowOf),
+    isLocal: before.at >= 0 && now.at >= 0 && (before.at >= MAX_ROWS || now.at >= MAX_ROWS),
+    rows: official.slice(0, MAX_ROWS).map(rowOf),
+    topLiveRows: live.slice(0, MAX_ROWS).map(rowOf),
     localBaseRows: before.rows,
     localRows: now.rows,
   };

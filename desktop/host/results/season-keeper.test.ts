@@ -10,7 +10,7 @@ import type {
 import type { RegionItem, Target } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_FLAG_BITS, SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
-import { LEAVE_MS, readLivePoints } from "../../../public/js/livepoints/points";
+import { EXIT_MS, normalizePresentation } from "../../../public/js/livepoints/points";
 import { inOrder } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import type { Compose } from "../feed/audience";
@@ -221,10 +221,10 @@ test("the shortest live points card still has both moments whole", () => {
   play(2, 1100, 1101);
   const card = show<LivePointsShow>("livepoints");
   schedule.stop();
-  const { top, switchAtMs, local } = readLivePoints(card);
+  const { top, switchAtMs, local } = normalizePresentation(card);
   const newOrderIsThere = (moment: typeof top) => moment.reordersAtMs + 500;
   expect(newOrderIsThere(top)).toBeLessThan(switchAtMs);
-  expect(newOrderIsThere(local!)).toBeLessThan(card.durationMs - LEAVE_MS);
+  expect(newOrderIsThere(local!)).toBeLessThan(card.durationMs - EXIT_MS);
 });
 
 test("live points on air take a new length, each class as it is set now, and repeat nothing that was seen", () => {

@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
 import { LIVE_POINTS } from "../../../tests/support/championship-samples";
-import { createRowMotion, gainText, ranksAt, readLivePoints, rowsAt } from "./points";
+import { createRowMotion, gainText, normalizePresentation, ranksAt, rowsAt } from "./points";
 
 const surnames = (rows: ReturnType<typeof rowsAt>) =>
   [...rows].sort((one, other) => one.place - other.place).map(({ row }) => row.name.split(" ").at(-1));
 const totals = (rows: ReturnType<typeof rowsAt>) => rows.map(({ total }) => total);
 
 test("the official order, then the gains, the totals, and the new order at last", () => {
-  const { top, switchAtMs, local } = readLivePoints(LIVE_POINTS);
+  const { top, switchAtMs, local } = normalizePresentation(LIVE_POINTS);
   const official = ["Lehtovaara", "Meulen", "Monteverde", "Morikawa"];
   const before = rowsAt(top, 600);
   expect([surnames(before), totals(before)]).toEqual([official, [156, 149, 141, 138]]);
@@ -24,7 +24,7 @@ test("the official order, then the gains, the totals, and the new order at last"
   expect(surnames(rowsAt(local!, 7600))).toEqual(["Monteverde", "Adebanjo", "Carvalhal", "Strathearn"]);
 });
 
-test.each<[string, Parameters<typeof readLivePoints>[0], object]>([
+test.each<[string, Parameters<typeof normalizePresentation>[0], object]>([
   ["nothing at all", {}, { title: "Live Points", switchAtMs: Number.POSITIVE_INFINITY, featured: {} }],
   ["no rows around the driver on camera", { ...LIVE_POINTS, localRows: [] }, { local: undefined }],
   ["a switch before the card has come", { ...LIVE_POINTS, momentSwitchMs: 0 }, { switchAtMs: 1070 }],
@@ -44,13 +44,13 @@ test.each<[string, Parameters<typeof readLivePoints>[0], object]>([
     { top: { gainsAtMs: 2750, countsAtMs: 3500, reordersAtMs: 4900 } },
   ],
 ])("%s", (_, show, expected) => {
-  expect(readLivePoints(show)).toMatchObject(expected);
+  expect(normalizePresentation(show)).toMatchObject(expected);
 });
 
 test("a pass in the middle of the card moves the rows, and a jump in a replay finds them there", () => {
   const [first, second, ...others] = LIVE_POINTS.topLiveRows!;
-  const before = readLivePoints(LIVE_POINTS).top;
-  const after = readLivePoints({
+  const before = normalizePresentation(LIVE_POINTS).top;
+  const after = normalizePresentation({
     ...LIVE_POINTS,
     topLiveRows: [{ ...second!, totalPoints: 170 }, first!, ...others],
   }).top;

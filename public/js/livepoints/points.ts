@@ -5,9 +5,9 @@ import type { LivePointsModel, LivePointsRow, LivePointsShow } from "../../../co
 import { clamp, easeOut } from "../scene/numbers";
 
 export const ENTER_MS = 550;
-export const LEAVE_MS = 350;
+export const EXIT_MS = 350;
 /** From the first four to those around the driver on camera. */
-export const SWITCH_MS = 520;
+export const MOMENT_TRANSITION_MS = 520;
 const ROW_FLIP_MS = 520;
 const GAIN_MS = 320;
 const POINT_COUNT_MS = 690;
@@ -16,7 +16,7 @@ const PAUSE_MS = 500;
 /** From the gains to the new order. */
 export const REVEAL_MS = 2 * PAUSE_MS + POINT_COUNT_MS + ROW_FLIP_MS;
 /** Of drivers in each moment, as the card has room for. */
-export const ROWS = 4;
+export const MAX_ROWS = 4;
 const LONGEST_STEP_MS = 1000;
 
 /** Where the host doesn't say when the gains come: shares of the first moment, and of the local one. */
@@ -47,14 +47,14 @@ export interface LivePoints {
   local: PointsMoment | undefined;
 }
 
-export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
+export function normalizePresentation(show: Partial<LivePointsShow>): LivePoints {
   const durationMs = clamp(show.durationMs ?? LENGTH_MS.usual, LENGTH_MS.least, LENGTH_MS.most);
   const countMs = clamp(show.pointCountDurationMs ?? POINT_COUNT_MS, 1, LONGEST_COUNT_MS);
-  const endsAt = durationMs - LEAVE_MS;
+  const endsAt = durationMs - EXIT_MS;
   const switchAtMs = timelinePoint(
     show.momentSwitchMs ?? durationMs / 2,
-    ENTER_MS + SWITCH_MS,
-    endsAt - countMs - SWITCH_MS,
+    ENTER_MS + MOMENT_TRANSITION_MS,
+    endsAt - countMs - MOMENT_TRANSITION_MS,
   );
   const [rows = [], topLive = rows] = [show.rows, show.topLiveRows].map(normalizeRows);
   const [localBase = [], localLive = []] = [show.localBaseRows, show.localRows].map(normalizeRows);
@@ -87,7 +87,7 @@ export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
               show.localCountStartMs,
               show.localReorderMs,
             ],
-            switchAtMs + SWITCH_MS,
+            switchAtMs + MOMENT_TRANSITION_MS,
             endsAt,
             countMs,
           ),
@@ -98,7 +98,7 @@ export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
 }
 
 function normalizeRows(rows: readonly LivePointsRow[] | undefined): LivePointsRow[] | undefined {
-  return rows?.slice(0, ROWS).map((row, at) => ({ ...row, rank: row.rank ?? at + 1 }));
+  return rows?.slice(0, MAX_ROWS).map((row, at) => ({ ...row, rank: row.rank ?? at + 1 }));
 }
 
 /** However late they are wanted, gains, count and new order come within the moment, one after the other. */
@@ -144,7 +144,7 @@ export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
   const gainShown = easeOut((elapsedMs - gainsAtMs) / GAIN_MS);
   const baseAt = new Map(base.map((row, at) => [keyOf(row), at]));
   const liveAt = new Map(live.map((row, at) => [keyOf(row), at]));
-  const beyond = (at: number) => (isLocal && at < ROWS / 2 ? -1 : ROWS);
+  const beyond = (at: number) => (isLocal && at < MAX_ROWS / 2 ? -1 : MAX_ROWS);
   const newcomers = live.filter((row) => !baseAt.has(keyOf(row)));
   return [...base, ...newcomers].flatMap((row) => {
     const key = keyOf(row);
@@ -153,7 +153,7 @@ export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
     const from = baseAt.get(key) ?? beyond(liveAt.get(key) ?? 0);
     const to = liveAt.get(key) ?? beyond(from);
     const place = from + (to - from) * moved;
-    if (place <= -1 || place >= ROWS) return [];
+    if (place <= -1 || place >= MAX_ROWS) return [];
     const now = live[liveAt.get(key) ?? -1];
     const gain = now ? now.liveGain : (row.projectedLiveGain ?? null);
     const total = now?.totalPoints ?? row.projectedTotalPoints ?? row.totalPoints;
