@@ -42,7 +42,7 @@ vec3 inHaze(vec3 colour, vec2 place) {
   vec2 drift = place / 520.0 + time * vec2(0.016, 0.007);
   float cloud = smoothstep(0.5, 0.78, 0.68 * airPatches(drift) + 0.32 * airPatches(2.3 * drift + 7.0));
   colour *= mix(vec3(1.02, 1.01, 1.0), vec3(0.94, 0.955, 0.97), cloud);
-  // The hour only tints the ground: its brightness would flicker.
+  // The light of each moment only tints the ground: its brightness would flicker.
   colour *= mix(vec3(1.0), clamp(greenTint / dot(greenTint, vec3(0.333)), 0.7, 1.3), 0.1);
   // The distance is 1 where the camera looks straight down from its usual height.
   float clear = exp(-0.13 * max(0.0, seen.z / heightScale - 0.35)) * throughClouds(seen.xy / seen.z);
