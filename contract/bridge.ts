@@ -50,8 +50,6 @@ export interface DisplayInfo {
   id: string;
   /** Survives re-plugging. */
   key: string;
-  /** The system's name for it, which the first versions stored in place of its key. */
-  called?: string;
   primary: boolean;
   label: string;
   /** Real pixels of the desktop. */

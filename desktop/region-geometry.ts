@@ -90,20 +90,7 @@ export function displayBounds(display: unknown): DisplayInfo["bounds"] {
   };
 }
 
-/** The display with this id, else with this key, else what the first versions called so. */
-export function findDisplay(
-  displays: readonly DisplayInfo[],
-  displayId: unknown,
-  displayKey: unknown,
-): DisplayInfo | undefined {
-  return (
-    displays.find(({ id }) => isGiven(displayId) && String(id) === String(displayId)) ??
-    displays.find(({ key }) => displayKey && String(key ?? "") === String(displayKey)) ??
-    displays.find(({ called }) => displayKey && called === String(displayKey))
-  );
-}
-
-/** Where there is none of its own, the system's primary one, else the first. */
+/** The one with this id, else with this key; where there is neither, the system's primary one, else the first. */
 export function resolveDisplay(
   displays: readonly DisplayInfo[] | undefined,
   displayId?: unknown,
@@ -111,7 +98,8 @@ export function resolveDisplay(
 ): DisplayInfo {
   const candidates = Array.isArray(displays) && displays.length > 0 ? displays : [DEFAULT_DISPLAY];
   return (
-    findDisplay(candidates, displayId, displayKey) ??
+    candidates.find(({ id }) => isGiven(displayId) && String(id) === String(displayId)) ??
+    candidates.find(({ key }) => displayKey && String(key ?? "") === String(displayKey)) ??
     candidates.find(({ primary }) => primary === true) ??
     candidates[0]
   );

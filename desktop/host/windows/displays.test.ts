@@ -37,8 +37,6 @@ test("a display goes by its own path, whichever output it is plugged into", () =
     ["AOC2701#5", ""],
     ["GSM5B09#7", ""],
   ]);
-  // Under which the first versions stored it.
-  expect(resolveDisplay(displays, "\\\\.\\DISPLAY2", "\\\\.\\DISPLAY2").key).toBe("GSM5B09#7");
 });
 
 test.each([

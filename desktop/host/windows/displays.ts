@@ -25,12 +25,10 @@ export function displaysOf(
   return inPlace.map((monitor, index) => {
     const { name = "", size, position } = monitor;
     const twinsBefore = inPlace.slice(0, index).filter((other) => (other.name ?? "") === name).length;
-    const called = `${name || "monitor"}${twinsBefore > 0 ? ` ${twinsBefore + 1}` : ""}`;
-    const key = pathOf(name) ?? called;
+    const key = pathOf(name) ?? `${name || "monitor"}${twinsBefore > 0 ? ` ${twinsBefore + 1}` : ""}`;
     return {
       id: key,
       key,
-      called,
       primary: primary ? isSamePlace(monitor, primary) : index === 0,
       // Windows calls them \\.\DISPLAY1, which says less than the panel's own numbers.
       label: name.startsWith("\\\\.\\") ? "" : name,
