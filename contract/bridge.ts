@@ -139,10 +139,8 @@ type RegionPatch = { [Field in keyof RegionSettings]?: Partial<RegionSettings[Fi
  */
 export interface BridgeOperations {
   getConfig(): Configuration;
-  /**
-   * The panel reads the chosen file and hands over its text. Of sounds that are not on this PC only the paths are answered.
-   */
-  importConfig(fileText?: string): HostAnswer<{ config: Configuration; missingSounds: string[] }>;
+  /** The panel reads the chosen file and hands over its text. */
+  importConfig(fileText?: string): HostAnswer<{ config: Configuration }>;
   /** The panel offers the text as a download. */
   exportConfig(): HostAnswer<{ fileName: string; text: string }>;
 

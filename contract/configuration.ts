@@ -451,14 +451,3 @@ export type Configuration = ConfigSections & {
   regions: Record<Region, RegionSettings>;
   layout: Record<Region, RegionLayout>;
 };
-
-/** An exported settings file. Those of a newer version are refused. */
-export interface SettingsFile {
-  format: "tarvel-settings";
-  version: number;
-  config: Configuration;
-  /** What was usual when it was written: a later version knows by it what the operator had chosen. */
-  defaults: Configuration;
-}
-/** Also of the host's own store: a host that is older than its file leaves that alone, and keeps its settings beside it. */
-export const SETTINGS_FILE_VERSION = 2;

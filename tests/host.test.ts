@@ -165,7 +165,7 @@ test("a change reaches panel and pages, and is still there after a restart", asy
   });
 });
 
-test("imported settings reach the tower at once, and name neither a missing sound nor a page that can't be typed", async () => {
+test("imported settings reach the tower at once, and name no page that can't be typed", async () => {
   const host = await startHost();
   const tower = openFeed(host, "tower");
   const panel = await openBridge(host);
@@ -173,12 +173,9 @@ test("imported settings reach the tower at once, and name neither a missing soun
   const exported = await panel.call("exportConfig");
   const file = JSON.parse(exported.ok ? exported.text : "");
   file.config.standings.towerMode = "pitStops";
-  file.config.intro.musicPath = "media/0123456789ab/Grid walk.mp3";
   Object.assign(file.config.browser, { url: "data:text/html,Hi", outputs: { game: true, obs: true } });
-  const answer = await panel.call("importConfig", JSON.stringify(file));
-  expect(answer).toMatchObject({ ok: true, missingSounds: ["media/0123456789ab/Grid walk.mp3"] });
-  const { intro, browser } = await panel.call("getConfig");
-  expect(intro.musicPath).toBe(INCLUDED_SOUNDS.intro);
+  expect(await panel.call("importConfig", JSON.stringify(file))).toMatchObject({ ok: true });
+  const { browser } = await panel.call("getConfig");
   expect(browser).toMatchObject({ url: "", outputs: { game: false, obs: false } });
   await expect.poll(() => tower.last("TowerMode")).toEqual({ mode: "pitStops" });
 });

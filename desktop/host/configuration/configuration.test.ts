@@ -23,7 +23,6 @@ import {
   changeTower,
   inOrder,
 } from "./changes";
-import FIRST_DEFAULTS from "./first-defaults.json";
 import { exportedSettings, importedSettings } from "./settings-file";
 import { readConfiguration } from "./shape";
 import { openConfigurationStore } from "./store";
@@ -115,13 +114,14 @@ describe("changes", () => {
 });
 
 describe("settings files", () => {
+  const VERSION = "1.2.3";
   const ours = accepted(changeSection(fresh, "streamlabs", { code: "our secret", width: 300 }));
 
   test("an exported file is adopted, but secrets do not travel", () => {
-    const file = exportedSettings(ours);
+    const file = exportedSettings(ours, VERSION);
     expect(file).not.toContain("our secret");
     const other = accepted(changeSection(fresh, "streamlabs", { code: "their secret" }));
-    expect(accepted(importedSettings(file, other)).streamlabs).toMatchObject({
+    expect(accepted(importedSettings(file, other, VERSION)).streamlabs).toMatchObject({
       code: "their secret",
       width: 300,
     });
@@ -129,28 +129,31 @@ describe("settings files", () => {
 
   test("whatever a file holds, only known settings of the right kind get in", () => {
     const config = '{"__proto__":{"polluted":1},"extra":{},"podium":7,"nametag":{"showDuration":9,"x":1}}';
-    const text = `{"format":"tarvel-settings","version":1,"config":${config}}`;
-    const adopted = accepted(importedSettings(text, fresh));
+    const text = `{"format":"tarvel-settings","version":"${VERSION}","config":${config}}`;
+    const adopted = accepted(importedSettings(text, fresh, VERSION));
     expect(adopted).toEqual({ ...fresh, nametag: { ...fresh.nametag, showDuration: 9 } });
     expect({}).not.toHaveProperty("polluted");
   });
 
   test("a file leaves nothing on that can't show, and no sequence that would wait for ever", () => {
     const on = { outputs: { game: true, obs: true } };
-    const file = exportedSettings({
-      ...fresh,
-      streamlabs: { ...fresh.streamlabs, ...on },
-      browser: { ...fresh.browser, ...on, url: "https://example.com/" },
-      podium: { ...fresh.podium, startAfter: "championship" },
-      championship: { ...fresh.championship, startAfter: "raceresults" },
-      raceresults: { ...fresh.raceresults, startAfter: "championship" },
-      intro: { ...fresh.intro, startAfter: "standings" },
-      pointsbyround: { ...fresh.pointsbyround, startAfter: "a graphic of old" },
-    });
-    const adopted = accepted(importedSettings(file, fresh));
+    const file = exportedSettings(
+      {
+        ...fresh,
+        streamlabs: { ...fresh.streamlabs, ...on },
+        browser: { ...fresh.browser, ...on, url: "https://example.com/" },
+        podium: { ...fresh.podium, startAfter: "championship" },
+        championship: { ...fresh.championship, startAfter: "raceresults" },
+        raceresults: { ...fresh.raceresults, startAfter: "championship" },
+        intro: { ...fresh.intro, startAfter: "standings" },
+        pointsbyround: { ...fresh.pointsbyround, startAfter: "a graphic of old" },
+      },
+      VERSION,
+    );
+    const adopted = accepted(importedSettings(file, fresh, VERSION));
     expect(adopted.streamlabs.outputs).toEqual({ game: false, obs: false });
     expect(adopted.browser.outputs).toEqual(on.outputs);
-    expect(accepted(importedSettings(file, ours)).streamlabs.outputs).toEqual(on.outputs);
+    expect(accepted(importedSettings(file, ours, VERSION)).streamlabs.outputs).toEqual(on.outputs);
     const { podium, championship, raceresults, intro, pointsbyround } = adopted;
     const sequences = [podium, championship, raceresults, intro, pointsbyround];
     expect(sequences.map(({ startAfter }) => startAfter)).toEqual([
@@ -162,38 +165,13 @@ describe("settings files", () => {
     ]);
   });
 
-  test("a later version gives its own defaults to what the operator has never changed", () => {
-    const file = JSON.parse(exportedSettings(ours));
-    const showFor = (settings: Configuration, showDuration: number) => {
-      settings.nametag.showDuration = showDuration;
-    };
-    for (const settings of [file.config, file.defaults]) showFor(settings, 5);
-    expect(accepted(importedSettings(JSON.stringify(file), fresh)).nametag).toEqual(fresh.nametag);
-    showFor(file.defaults, 4);
-    expect(accepted(importedSettings(JSON.stringify(file), fresh)).nametag.showDuration).toBe(5);
-  });
-
-  test("a region stays on its monitor when the file's is another PC's", () => {
-    const display = (key: string) => ({ id: key, key, primary: false, label: "", bounds: fullHd });
-    const fullHd = { x: 0, y: 0, width: 1920, height: 1080 };
-    const on = (config: Configuration, displayKey: string) =>
-      accepted(changeRegion(config, "left", { displayId: displayKey, displayKey }));
-    const file = exportedSettings(
-      accepted(changeRegion(on(fresh, "dell"), "left", { scale: { game: 150 } })),
-    );
-    const imported = (...keys: string[]) =>
-      accepted(importedSettings(file, on(fresh, "aoc"), keys.map(display))).regions.left;
-    expect(imported("aoc")).toMatchObject({ displayKey: "aoc", scale: { game: 150 } });
-    expect(imported("aoc", "dell").displayKey).toBe("dell");
-  });
-
   test.each([
     ["not JSON", "{", "config.importFailed"],
     ["another program's file", '{"config":{}}', "config.importFailed"],
-    ["a newer version", '{"format":"tarvel-settings","version":3,"config":{}}', "config.incompatible"],
+    ["another version", '{"format":"tarvel-settings","version":"1.2.2","config":{}}', "config.incompatible"],
     ["no version", '{"format":"tarvel-settings","config":{}}', "config.incompatible"],
   ])("refused: %s", (_, text, code) => {
-    expect(importedSettings(text, fresh)).toEqual({ ok: false, code });
+    expect(importedSettings(text, fresh, VERSION)).toEqual({ ok: false, code });
   });
 });
 
@@ -274,16 +252,8 @@ describe("the store", () => {
   });
 
   test("only what the operator has chosen is kept, and a better default reaches everybody else", async () => {
-    // As the first versions stored them, down to the order in which cards stood then.
-    const { livepoints, nametag } = FIRST_DEFAULTS;
-    const stored = {
-      ...FIRST_DEFAULTS,
-      livepoints: { ...livepoints, showDuration: 8 },
-      nametag: { ...nametag, showDuration: 9 },
-    };
-    writeFileSync(file(), JSON.stringify({ version: 1, language: "es", config: stored }));
     const store = await openConfigurationStore(folder, vi.fn());
-    expect(store.config).toEqual(accepted(showFor(9)(fresh)));
+    store.change(showFor(9));
     store.change((config) => changeSection(config, "livepoints", { showDuration: 8 }));
     store.change((config) => changeItemOutputs(config, "top", "penalty", { game: false, obs: true }));
     await store.close();

@@ -1,62 +1,27 @@
 // Settings as a file of their own, to carry them to another machine or keep a copy.
 
-import type { DisplayInfo } from "../../../contract/bridge";
-import {
-  type ConfigField,
-  type Configuration,
-  SETTINGS_FILE_VERSION,
-  type SettingsFile,
-} from "../../../contract/configuration";
-import { REGIONS } from "../../../contract/regions";
+import type { ConfigField, Configuration } from "../../../contract/configuration";
 import { isObject } from "../../../public/js/common/is-object";
-import { findDisplay } from "../../region-geometry";
 import { refuse } from "../refusal";
 import { type Change, inOrder } from "./changes";
-import { allSettings, DEFAULTS } from "./own-settings";
-import { CONFIGURATION_SHAPE } from "./shape";
+import { DEFAULTS } from "./own-settings";
+import { CONFIGURATION_SHAPE, readConfiguration } from "./shape";
 
-const FORMAT: SettingsFile["format"] = "tarvel-settings";
+const FORMAT = "tarvel-settings";
 
-/** Secrets stay behind: such files get mailed around. */
-export function exportedSettings(config: Configuration): string {
-  const file: SettingsFile = {
-    format: FORMAT,
-    version: SETTINGS_FILE_VERSION,
-    config: withSecretsOf(DEFAULTS, config),
-    defaults: DEFAULTS,
-  };
-  return JSON.stringify(file, null, 2);
+/** Secrets stay behind: such files get mailed around. `version` is the program's. */
+export function exportedSettings(config: Configuration, version: string): string {
+  return JSON.stringify({ format: FORMAT, version, config: withSecretsOf(DEFAULTS, config) }, null, 2);
 }
 
-/** Takes the whole file or nothing; the secrets of the present settings stay, and regions on the monitors of this PC. */
-export function importedSettings(
-  fileText: unknown,
-  present: Configuration,
-  displays: readonly DisplayInfo[] = [],
-): Change {
+/** Takes the whole file or nothing; the secrets of the present settings stay. */
+export function importedSettings(fileText: unknown, present: Configuration, version: string): Change {
   const file = typeof fileText === "string" ? parsed(fileText) : undefined;
   if (!isObject(file) || file.format !== FORMAT || !isObject(file.config)) {
     return refuse("config.importFailed");
   }
-  if (!(Number(file.version) <= SETTINGS_FILE_VERSION)) return refuse("config.incompatible");
-  const config = withSecretsOf(present, allSettings(file));
-  return { ok: true, config: inOrder(withMonitorsOf(present, config, displays)) };
-}
-
-/** A region whose monitor belongs to another PC stays where it is. */
-function withMonitorsOf(
-  present: Configuration,
-  config: Configuration,
-  displays: readonly DisplayInfo[],
-): Configuration {
-  const regions = { ...config.regions };
-  for (const region of REGIONS) {
-    const { displayId, displayKey } = regions[region];
-    if (displayKey === "" || findDisplay(displays, displayId, displayKey)) continue;
-    const { displayId: ownId, displayKey: ownKey } = present.regions[region];
-    regions[region] = { ...regions[region], displayId: ownId, displayKey: ownKey };
-  }
-  return { ...config, regions };
+  if (file.version !== version) return refuse("config.incompatible");
+  return { ok: true, config: inOrder(withSecretsOf(present, readConfiguration(file.config))) };
 }
 
 function withSecretsOf(keeper: Configuration, config: Configuration): Configuration {

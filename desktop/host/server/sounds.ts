@@ -53,27 +53,6 @@ function pathOf(config: Configuration, role: SoundRole): string {
   return chosen(config) || (isSilentAtFirst ? "" : included);
 }
 
-/** In the place of these, which are not on this PC, the sounds that come with the program. */
-export function withoutSounds(config: Configuration, missing: readonly string[]): Configuration {
-  const { intro, replay, highlights } = config;
-  const { miniclip, dynamic } = highlights;
-  const heard = (role: SoundRole) => {
-    const path = ROLES[role].chosen(config);
-    return missing.includes(path) ? ROLES[role].included : path;
-  };
-  return {
-    ...config,
-    intro: { ...intro, musicPath: heard("intro") },
-    replay: { ...replay, audioPath: heard("replay") },
-    highlights: {
-      ...highlights,
-      audioPath: heard("highlights"),
-      miniclip: { ...miniclip, audioPath: heard("miniclip") },
-      dynamic: { ...dynamic, audioPath: heard("dynamic") },
-    },
-  };
-}
-
 export interface Sounds {
   /** The file behind a served address, if it is the address of a sound. */
   find(address: string): Promise<FoundFile | undefined>;

@@ -198,7 +198,7 @@ function soundButton(id: string, label: string, title?: string): HTMLElement {
 }
 
 /** The operator's own sounds lie in a folder of the host's; their name is what tells them apart. */
-export const soundName = (path: string) => path.replace(/^media\/.*\//, "");
+const soundName = (path: string) => path.replace(/^media\/.*\//, "");
 
 const KINDS = {
   switch: switches,

@@ -6,7 +6,6 @@ import { api } from "../host";
 import { t } from "../i18n";
 import { showNotice } from "../notice";
 import { $ } from "../page";
-import { soundName } from "./setting-controls";
 
 export function bindSettingsFile(onImport: () => void): void {
   $("#btnExport")?.addEventListener("click", exportSettings);
@@ -20,8 +19,6 @@ export function bindSettingsFile(onImport: () => void): void {
       return;
     }
     show(answer.config);
-    const sounds = answer.missingSounds.map(soundName).join(", ");
-    if (sounds) showNotice(t("server.sound.missing", { sounds }));
     onImport();
   });
 }
