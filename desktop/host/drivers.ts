@@ -4,7 +4,7 @@ import type { SessionInfoRecord } from "../../contract/session-info";
 import { carImageUrl } from "../../public/js/common/car-picture";
 import { type DriverList, readDrivers } from "../../public/js/common/drivers";
 import { dynamicField, listIn, numberIn } from "../../public/js/common/session-document";
-import { teamName } from "../../public/js/driver-format";
+import { teamName } from "../../public/js/driver-format-core";
 
 const known = new WeakMap<object, DriverList>();
 

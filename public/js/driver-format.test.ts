@@ -6,7 +6,6 @@ import {
   contrastRatio,
   driverAccentColor,
   firstNameOf,
-  letterColorOn,
   marqueFontText,
   normalizeASCII,
   parseDriverColors,
@@ -20,6 +19,7 @@ import {
   tyreLetterFromType,
   tyreNameFromLetter,
 } from "./driver-format";
+import { letterColorOn } from "./driver-format-core";
 
 describe("names", () => {
   test.each<[string, string, string]>([

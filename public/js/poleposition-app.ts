@@ -8,12 +8,12 @@ import { writeWhole } from "./common/text-fit";
 import { ensureFlagsLoaded, setDriverFlag } from "./driver-flag";
 import {
   driverAccentColor,
-  letterColorOn,
   marqueFontText,
   readableDriverColor,
   tyreColorFromLetter,
   tyreNameFromLetter,
 } from "./driver-format";
+import { letterColorOn } from "./driver-format-core";
 import { formatSectorTime, sectorsWithinLap } from "./laptiming/lap-time-texts";
 import { callUpCard, shownCard } from "./page/card-console";
 import { openTimedCard } from "./page/timed-card";

@@ -5,7 +5,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { type CarView, carImageUrl } from "../../../public/js/common/car-picture";
 import type { Driver } from "../../../public/js/common/drivers";
 import { dynamicField, listIn, numberIn } from "../../../public/js/common/session-document";
-import { ownNameOf, safeDriverName } from "../../../public/js/driver-format";
+import { ownNameOf, safeDriverName } from "../../../public/js/driver-format-core";
 import { driversOf, isTeamEvent, teamOf } from "../drivers";
 import { ownNumber, type SeasonDriver } from "./season";
 

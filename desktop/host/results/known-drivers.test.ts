@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { surnameOf, teamName } from "../../../public/js/driver-format";
+import { surnameOf, teamName } from "../../../public/js/driver-format-core";
 import { type Entrant, entrantsOf } from "./entrants";
 import { withKnownDrivers } from "./known-drivers";
 import { readSeason } from "./season-file";

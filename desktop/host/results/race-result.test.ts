@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { teamName } from "../../../public/js/driver-format";
+import { teamName } from "../../../public/js/driver-format-core";
 import { decidedResults } from "./decided-race";
 import { isHeat, officialClasses } from "./race-result";
 import type { Season } from "./season";

@@ -8,13 +8,13 @@ import {
   type DriverColors,
   firstNameOf,
   marqueFontText,
-  ownNameOf,
   parseDriverColors,
   repairUtf8Mojibake,
   safeDriverName,
   splitDriverName,
   surnameOf,
 } from "../driver-format";
+import { ownNameOf } from "../driver-format-core";
 import { isSpectatorFlag } from "../spectator-filter";
 import {
   dynamicField,

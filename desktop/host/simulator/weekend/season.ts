@@ -1,7 +1,7 @@
 // The season in which the simulated weekend stands: a race every other week around the world, of which this is the eleventh of
 // twelve. What happened before follows from each driver's pace and some luck.
 
-import { safeDriverName, teamName } from "../../../../public/js/driver-format";
+import { safeDriverName, teamName } from "../../../../public/js/driver-format-core";
 import type { RaceClass, Season, SeasonRace } from "../../results/season";
 import type { Entry } from "./entries";
 import { randomFrom } from "./random";
