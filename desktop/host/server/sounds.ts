@@ -127,7 +127,8 @@ export function createSounds(
     async choose(file) {
       const { filePath } = (file ?? {}) as Partial<SoundFile>;
       const isKept = typeof filePath === "string" && filePath.startsWith(CHOSEN) && AUDIO.test(filePath);
-      return isKept && (await findFile(dataFolder, filePath)) ? { ok: true, filePath } : { ok: false };
+      const isThere = isKept && (await findFile(dataFolder, filePath));
+      return isThere ? { ok: true, filePath } : refuse("config.invalidValue");
     },
   };
 }
