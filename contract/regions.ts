@@ -104,6 +104,9 @@ export const REGION_CLIENTS = frozen({
 }) satisfies Record<string, RegionClient>;
 export type RegionClientName = keyof typeof REGION_CLIENTS;
 
+/** As the outer page of every region announces itself, which holds the frames of its graphics. */
+export const REGION_PAGE = "region-app";
+
 /** The graphics that a region's page holds. */
 export const REGION_COMPONENTS = Object.freeze(
   Object.fromEntries(REGIONS.map((region) => [region, graphicsIn(region)])),

@@ -114,7 +114,7 @@ export function connectWS(options: FeedOptions = {}): FeedClient {
       if (kind === "RegionState") showInRegion(payload);
       applyPageSwitch(kind, payload, client);
       if (isObject(payload) && typeof payload["eventId"] === "string") lastEventId = payload["eventId"];
-      raise(kind, payload);
+      if (kind) raise(kind, payload);
     }
   }
 
@@ -202,7 +202,7 @@ export function wsLog(text: unknown): void {
 }
 
 export function normalizeMessage(message: unknown): { kind: string; payload: unknown }[] {
-  if (!isObject(message) || typeof message["event"] !== "string" || message["event"] === "") return [];
+  if (!isObject(message) || typeof message["event"] !== "string") return [];
   return [{ kind: message["event"], payload: message["data"] ?? {} }];
 }
 

@@ -3,7 +3,7 @@
 import type { HostMessageKind } from "../../../contract/feed";
 import type { GraphicRow } from "../../../contract/graphics";
 import { graphicOf } from "../../../contract/graphics";
-import { REGION_CLIENTS, type Region } from "../../../contract/regions";
+import { REGION_CLIENTS, REGION_PAGE, type Region } from "../../../contract/regions";
 
 const EVERY_PAGE: readonly HostMessageKind[] = [
   "Ping",
@@ -26,9 +26,6 @@ const OF_THE_SESSION: Record<NonNullable<GraphicRow["follows"]>, readonly HostMe
   // They only note at which moment of the session they show their card.
   time: ["SessionRestart", "Telemetry"],
 };
-
-/** The outer page of a region, which holds the frames of its graphics. */
-const REGION_PAGE = "region-app";
 
 export function isPageOf(region: Region, { client, path }: { client: string; path: string }): boolean {
   return client === REGION_PAGE && path === `/${region}.html`;

@@ -4,6 +4,7 @@ import {
   BLOCKING_ITEMS,
   MINICLIP_GRAPHICS_HIDDEN,
   REGION_CLIENTS,
+  REGION_PAGE,
   type RegionClient,
 } from "../../../contract/regions";
 import { isObject } from "./is-object";
@@ -81,7 +82,7 @@ export function applyPageSwitch(kind: string, data: unknown, client: string): vo
   if (kind === "OverlaysHiddenState") rootClasses()?.toggle("overlays-hidden", on === true);
   if (kind === "MiniclipPresentation") {
     // The page around the graphics has the cards that cover the reel's cuts.
-    const isAsked = on === true && isRegionClient(client);
+    const isAsked = on === true && client !== REGION_PAGE;
     const hidden = isAsked && (selective !== true || MINICLIP_GRAPHICS_HIDDEN.has(client));
     rootClasses()?.toggle("miniclip-hidden", hidden);
   }

@@ -3,6 +3,7 @@
 import { DEFAULT_REGION_POSITIONS } from "../../../contract/configuration";
 import type { RegionConfigEntry, RegionStateRecord } from "../../../contract/feed";
 import {
+  REGION_PAGE,
   REGION_SIZES,
   type Region,
   type RegionClientName,
@@ -123,7 +124,7 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     ...frames.flatMap(({ element }) => element.contentDocument?.defaultView ?? []),
   ]);
   const feed = connectWS({
-    client: "region-app",
+    client: REGION_PAGE,
     // It covers the cuts, and plays the music of reels.
     hasSound: region === "fullscreen",
     onOpen() {
