@@ -11,49 +11,33 @@ import { labelled } from "./settings/setting-controls";
 interface PageEntry {
   name: string;
   label: Label;
-  /** Left, top, width and height on a small screen, in percent: regions are found faster by place than by name. */
-  place?: readonly [number, number, number, number];
   /** Runs each time the page is shown. */
   onShow?: () => void;
 }
 
-const region = (name: Region, ...place: [number, number, number, number]): PageEntry => ({
-  name,
-  label: `regions.name.${name}`,
-  place,
-});
+const region = (name: Region): PageEntry => ({ name, label: `regions.name.${name}` });
 
 const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }[] = [
   {
     title: "sidebar.overlays",
     pages: [
-      region("fullscreen", 0, 0, 100, 100),
-      region("left", 0, 0, 28, 100),
-      region("top", 25, 0, 50, 24),
-      region("right", 72, 40, 28, 60),
-      region("bottom", 25, 76, 50, 24),
-      region("trackmap", 72, 0, 28, 46),
-      region("trackmap3d", 60, 8, 12, 66),
-      region("extra", 25, 46, 22, 30),
+      region("fullscreen"),
+      region("left"),
+      region("top"),
+      region("right"),
+      region("bottom"),
+      region("trackmap"),
+      region("trackmap3d"),
+      region("extra"),
     ],
   },
   {
     title: "sidebar.tools",
     pages: [
-      { name: "browser", label: { fixed: "Browser" }, place: [12, 11, 50, 50] },
-      { name: "streamlabs", label: { fixed: "Streamlabs" }, place: [80, 7, 16, 70] },
-      {
-        name: "highlights",
-        label: { fixed: "Highlights" },
-        place: [10, 60, 80, 18],
-        onShow: hlInit,
-      },
-      {
-        name: "directorCut",
-        label: { fixed: "Director Cut" },
-        place: [8, 14, 38, 72],
-        onShow: DirectorCutConsole.init,
-      },
+      { name: "browser", label: { fixed: "Browser" } },
+      { name: "streamlabs", label: { fixed: "Streamlabs" } },
+      { name: "highlights", label: { fixed: "Highlights" }, onShow: hlInit },
+      { name: "directorCut", label: { fixed: "Director Cut" }, onShow: DirectorCutConsole.init },
     ],
   },
 ];
@@ -70,10 +54,10 @@ export function buildNavigation(sidebar: Element, shells: Element): void {
     sidebar.append(
       labelled("h2", { className: "nav-title" }, title),
       ...pages.map((page) => {
-        const item = element(
+        const item = labelled(
           "button",
           { className: "nav-item", type: "button", dataset: { page: page.name } },
-          [page.place && placeIcon(page.place), labelled("span", {}, page.label)],
+          page.label,
         );
         item.addEventListener("click", ({ detail }) => {
           showPage(page.name);
@@ -128,15 +112,4 @@ function showPage(name: string): void {
   NAVIGATION.flatMap(({ pages }) => pages)
     .find((page) => page.name === name)
     ?.onShow?.();
-}
-
-function placeIcon([left, top, width, height]: readonly [number, number, number, number]): HTMLElement {
-  const block = element("i");
-  Object.assign(block.style, {
-    left: `${left}%`,
-    top: `${top}%`,
-    width: `${width}%`,
-    height: `${height}%`,
-  });
-  return element("span", { className: "nav-icon", attributes: { "aria-hidden": true } }, block);
 }
