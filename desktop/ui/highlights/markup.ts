@@ -75,7 +75,7 @@ function header(): HTMLElement {
       total,
     ]),
     element("div", { className: "toggle-wrap" }, [
-      i18nElement("span", { className: "unseen" }, "highlights.settings.title"),
+      i18nElement("span", {}, "highlights.settings.title"),
       i18nElement(
         "button",
         {
@@ -86,7 +86,6 @@ function header(): HTMLElement {
             "aria-expanded": false,
             "aria-controls": "highlightsTransitionConfig",
           },
-          dataset: { i18nAttr: "title:highlights.settings.title" },
         },
         "highlights.settings.toggle",
       ),

@@ -462,6 +462,7 @@ export const HIGHLIGHTS_CARDS: readonly SettingsCard[] = [
   {
     title: "highlights.maxDuration.title",
     rows: [
+      hint("highlights.maxDuration.hint"),
       highlights.number(
         "inputHighlightsMaxDuration",
         "maxDurationSeconds",
@@ -471,12 +472,12 @@ export const HIGHLIGHTS_CARDS: readonly SettingsCard[] = [
       miniclip.number("inputMiniclipMaxDuration", "maxDurationSeconds", "highlights.maxDuration.miniclip", {
         emptyCountsAs: 1,
       }),
-      hint("highlights.maxDuration.hint"),
     ],
   },
   {
     title: "highlights.lapTransition.title",
     rows: [
+      hint("highlights.lapTransition.hint"),
       highlights.toggle("toggleHighlightsTransition", "enabled", "highlights.lapTransition.enable", WAITS),
       highlights.toggle("toggleHighlightsAudio", "audioEnabled", "highlights.lapTransition.audio", WAITS),
       highlights.sound({
@@ -489,12 +490,12 @@ export const HIGHLIGHTS_CARDS: readonly SettingsCard[] = [
         defaultPath: "",
       }),
       highlights.slider("sliderHighlightsVolume", "volume", "highlights.audio.volume", "percent"),
-      hint("highlights.lapTransition.hint"),
     ],
   },
   {
     title: "highlights.miniclipAudio.title",
     rows: [
+      hint("highlights.miniclipAudio.hint"),
       miniclip.toggle("toggleMiniclipAudio", "audioEnabled", "highlights.miniclipAudio.enable", WAITS),
       miniclip.sound({
         ...reelSound,
@@ -504,19 +505,19 @@ export const HIGHLIGHTS_CARDS: readonly SettingsCard[] = [
         defaultId: "btnMiniclipDefaultAudio",
       }),
       miniclip.slider("sliderMiniclipVolume", "volume", "highlights.audio.volume", "percent"),
-      hint("highlights.miniclipAudio.hint"),
     ],
   },
   {
     title: "highlights.dynamicGraphics.title",
     rows: [
-      dynamic.toggle("toggleDynamicGraphics", "graphics", "highlights.dynamicGraphics.enable", WAITS),
       hint("highlights.dynamicGraphics.hint"),
+      dynamic.toggle("toggleDynamicGraphics", "graphics", "highlights.dynamicGraphics.enable", WAITS),
     ],
   },
   {
     title: "highlights.dynamicAudio.title",
     rows: [
+      hint("highlights.dynamicAudio.hint"),
       dynamic.toggle("toggleDynamicAudio", "audioEnabled", "highlights.dynamicAudio.enable", WAITS),
       dynamic.sound({
         ...reelSound,
@@ -526,7 +527,6 @@ export const HIGHLIGHTS_CARDS: readonly SettingsCard[] = [
         defaultId: "btnDynamicDefaultAudio",
       }),
       dynamic.slider("sliderDynamicVolume", "volume", "highlights.audio.volume", "percent"),
-      hint("highlights.dynamicAudio.hint"),
     ],
   },
 ];
