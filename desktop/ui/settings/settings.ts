@@ -81,9 +81,16 @@ function changeReel(reel: ReelName, changes: object): void {
   applyDomainConfig(answer, "highlights");
 }
 
+/** Of those that the log doesn't call as the settings do. */
+const LOG_LABELS: Partial<Record<EditedSection, string>> = {
+  racewinner: "race-winner",
+  last4laps: "last-4-laps",
+  livepoints: "live-points",
+};
+
 export function sendSetting(section: EditedSection, patch: Record<string, unknown>) {
   const send = api[SECTION_SETTERS[section]] as (patch: Record<string, unknown>) => Promise<HostAnswer>;
-  return applyDomainConfig(send(patch), section);
+  return applyDomainConfig(send(patch), LOG_LABELS[section] ?? section);
 }
 
 function buildRow(row: Row): Node {
