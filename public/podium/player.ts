@@ -150,7 +150,7 @@ async function prepareAnthem(track: AnthemTrack | null | undefined): Promise<voi
 }
 
 function eventOf(
-  { drivers: given = [], seriesName, className, track, countryName, date = "", round }: PodiumShow,
+  { drivers: given = [], seriesName, track, countryName, date = "", round }: PodiumShow,
   drivers: readonly PodiumDriver[],
   flagDrivers: readonly PodiumDriver[],
 ): FilmPlan["event"] {
@@ -159,7 +159,6 @@ function eventOf(
     names: drivers.map(({ name }) => name),
     drivers: STEPS.flatMap((rank) => drivers.filter((driver) => driver.rank === rank)),
     seriesName: uppercase(seriesName),
-    className: uppercase(className),
     track: uppercase(track),
     countryName: uppercase(countryName),
     year: /\d{4}/.exec(date)?.[0] ?? "",

@@ -23,17 +23,8 @@ export async function loadFaces(
   { drivers, signature, ...texts }: Omit<CeremonyEvent, "flagMaps">,
 ): Promise<void> {
   const names = drivers.flatMap(({ name, countryName = "" }) => [name, countryName]);
-  const { seriesName, className = "", track, countryName } = texts;
-  const letters = [
-    "Aa0",
-    ...names,
-    signature.name,
-    signature.track,
-    seriesName,
-    className,
-    track,
-    countryName,
-  ].join("");
+  const { seriesName, track, countryName } = texts;
+  const letters = ["Aa0", ...names, signature.name, signature.track, seriesName, track, countryName].join("");
   const loaded = await Promise.all(FACES.map((face) => faces.load(face, letters)));
   const missing = FACES.find((_, i) => loaded[i]!.length === 0);
   if (missing) throw new Error(`There is no typeface for ${missing}.`);

@@ -28,7 +28,6 @@ export const CEREMONIES: Readonly<Record<string, CeremonyContent>> = {
       driver(3, "Bob Smith", "United States", "4", ["12264F", "E0252B", "FFFFFF"], "gt"),
     ],
     flagDrivers: behindThem("France", "United Kingdom", "Italy", "Belgium", "Germany", "Spain", "Japan"),
-    className: "GT3",
     seriesName: "Endurance Trophy",
     track: "Sebring",
     countryName: "United States",

@@ -123,7 +123,7 @@ function buildRailing(group: Group, { metal }: SetMaterials): void {
 
 function hangPictures(group: Group, event: Partial<CeremonyEvent>, logo: Logo): void {
   const texts: ScreenTexts = {
-    title: [event.className, "GRAND PRIX"].filter(Boolean).join(" "),
+    title: "GRAND PRIX",
     country: event.countryName ?? "ITALY",
     track: event.track ?? "AUTODROMO DO VALE",
     year: event.year ?? "2026",

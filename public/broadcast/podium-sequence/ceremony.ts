@@ -28,8 +28,6 @@ export interface CeremonyEvent {
   /** From left to right: second, winner, third. */
   drivers: readonly PodiumDriver[];
   seriesName: string;
-  /** In capitals, where several classes race. */
-  className?: string;
   track: string;
   countryName: string;
   year: string;
