@@ -36,18 +36,20 @@ export function unstretch(pen: Pen, { canvas, panel }: PanelPlan): Size {
   return { width, height: canvas.height };
 }
 
-/** In its own proportions, centred across. `centre` and `share` are parts of the panel's height. */
+/** In its own proportions, centred across, whatever the pen's units are. `centre` and `share` are parts of the panel's height. */
 export function drawLogo(
   pen: Pen,
   image: CanvasImageSource & Size,
   { canvas, panel }: PanelPlan,
   centre: number,
   share: number,
-  widthShare = 0.88,
 ): void {
   const aspect = image.width / image.height;
-  const metres = Math.min(panel.height * share, (panel.width * widthShare) / aspect);
+  const metres = Math.min(panel.height * share, (0.88 * panel.width) / aspect);
   const width = ((metres * aspect) / panel.width) * canvas.width;
   const height = (metres / panel.height) * canvas.height;
+  pen.save();
+  pen.resetTransform();
   pen.drawImage(image, (canvas.width - width) / 2, centre * canvas.height - height / 2, width, height);
+  pen.restore();
 }

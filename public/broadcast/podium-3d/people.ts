@@ -63,7 +63,7 @@ export function person(assets: StandingAssets, options: PersonOptions): PersonFi
   root.name = official ? OFFICIAL : DRIVER;
   root.userData["anatomy"] = assets.anatomy;
 
-  weave ??= weaveMap(256, 4, 128, 7);
+  weave ??= weaveMap(256, 4, 127, 7);
   const cloth = official
     ? new MeshStandardMaterial({ color, roughness: 0.91, bumpMap: weave, bumpScale: 0.00015 })
     : racingSuitMaterial(color, accent, weave, trim);

@@ -13,7 +13,6 @@ import {
   type Texture,
 } from "three";
 import type { CeremonyEvent, PodiumDriver } from "../podium-sequence/ceremony";
-import { DECK } from "./evening";
 import { SERIES_NAME } from "./event-data";
 import { box, canvasMap, crossHatch, labelMap, mesh, type Point, panel, rod } from "./materials";
 import { mergeStatic } from "./merge";
@@ -21,15 +20,17 @@ import { EVENT_SCREEN, FASCIA, FRONT_LOGO, MOTTO, type PanelPlan, SERIES_SIDE } 
 import type { SetMaterials } from "./set-materials";
 import {
   eventScreen,
+  fasciaMap,
+  frontLogoMap,
   type Logo,
-  paintFascia,
-  paintFront,
-  paintSeriesSide,
-  picture,
   type ScreenTexts,
+  seriesSideMap,
   stepNumber,
 } from "./stage-pictures";
 import { createTrophy } from "./trophy";
+
+/** The height of the stage's floor. */
+export const DECK = 2.53;
 
 interface StageSet {
   group: Group;
@@ -129,17 +130,14 @@ function hangPictures(group: Group, event: Partial<CeremonyEvent>, logo: Logo): 
     year: event.year ?? "2026",
   };
   const seriesName = (event.seriesName || SERIES_NAME).toUpperCase();
-  const branding = { brandLogo: logo, seriesLogo: logo, seriesName, year: texts.year };
 
   const screen = { name: EVENT_SCREEN.name, screen: texts };
   hang(group, EVENT_SCREEN, eventScreen(texts), [0, 5.85, -2.765], screen);
-  const fascia = picture(FASCIA, (pen) => paintFascia(pen, branding));
-  hang(group, FASCIA, fascia, [0, 8.73, -2.785]);
-  const side = picture(SERIES_SIDE, (pen) => paintSeriesSide(pen, branding));
+  hang(group, FASCIA, fasciaMap(logo), [0, 8.73, -2.785]);
+  const side = seriesSideMap(seriesName, texts.year, logo);
   hang(group, SERIES_SIDE, side, [-8.1, 5.9, -2.6], { name: `${SERIES_SIDE.prefix}left`, seriesName });
   hang(group, SERIES_SIDE, side, [8.1, 5.9, -2.6], { name: `${SERIES_SIDE.prefix}right`, seriesName });
-  const front = picture(FRONT_LOGO, (pen) => paintFront(pen, branding));
-  hang(group, FRONT_LOGO, front, [0, FRONT_LOGO.y, 3.81]);
+  hang(group, FRONT_LOGO, frontLogoMap(logo), [0, FRONT_LOGO.y, 3.81]);
   const motto = labelMap(["SEE YOU AT THE NEXT RACE"], { ...MOTTO.canvas, bg: "#151c23" });
   hang(group, MOTTO, motto, [0, MOTTO.y, 3.81]);
 }

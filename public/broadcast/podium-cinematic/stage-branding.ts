@@ -13,18 +13,25 @@ import {
   Vector3,
 } from "three";
 import type { Pen } from "../../js/scene/paint";
-import { FASCIA, FRONT_LOGO, MOTTO, type PanelPlan, PLAQUE, SERIES_SIDE } from "../podium-3d/panels";
 import {
-  type Branding,
-  paintFascia,
-  paintFront,
-  paintSeriesSide,
-  seriesBlocks,
-  writeFitted,
-} from "../podium-3d/stage-pictures";
+  drawLogo,
+  FASCIA,
+  FRONT_LOGO,
+  MOTTO,
+  type PanelPlan,
+  PLAQUE,
+  SERIES_SIDE,
+} from "../podium-3d/panels";
+import { ground, type Logo, STEP_RED, TEXT, wrap, write, YEAR_TEXT } from "../podium-3d/stage-pictures";
 import { PLAQUE_BAND } from "../podium-3d/trophy";
 
-export { seriesBlocks };
+interface Branding {
+  brandLogo: Logo;
+  seriesLogo: Logo;
+  seriesName: string;
+  /** Empty where it isn't known. */
+  year: string;
+}
 
 interface PlaqueTexts {
   seriesName: string;
@@ -55,10 +62,10 @@ export function rebrandStage({ scene }: DressedStage, branding: Branding) {
     if (!canvas) return;
     const panel = object as Panel;
     if (panel.name.startsWith(SERIES_SIDE.prefix)) {
-      repaint(panel, (pen) => paintSeriesSide(pen, branding));
+      repaint(panel, (pen) => drawSide(pen, branding));
       counts.sides++;
     } else if (isSized(canvas, FASCIA)) {
-      repaint(panel, (pen) => paintFascia(pen, branding));
+      repaint(panel, (pen) => drawFascia(pen, branding));
       counts.fascia++;
     } else if (isSized(canvas, FRONT_LOGO)) {
       const { y } = new Box3().setFromObject(panel).getCenter(new Vector3());
@@ -66,7 +73,7 @@ export function rebrandStage({ scene }: DressedStage, branding: Branding) {
         panel.visible = false;
         counts.motto = (counts.motto ?? 0) + 1;
       } else if (Math.abs(y - FRONT_LOGO.y) <= SAME_HEIGHT) {
-        repaint(panel, (pen) => paintFront(pen, branding));
+        repaint(panel, (pen) => drawFront(pen, branding));
         counts.front++;
       }
     }
@@ -97,29 +104,11 @@ export function seatTrophyPlaques(
       plaque.position.set(0, (PLAQUE_BAND.bottom + PLAQUE_BAND.top) / 2, radius * Math.cos(EIGHTH) + 0.0012);
       plaque.rotation.set(-lean, 0, 0);
       Object.assign(plaque.material, { metalness: 0.75, roughness: 0.32 });
-      repaint(plaque, (pen) => paintPlaque(pen, texts));
+      repaint(plaque, (pen) => drawPlaque(pen, texts));
       seated++;
     }
   }
   return seated;
-}
-
-function paintPlaque(pen: Pen, { seriesName, track, year }: PlaqueTexts): void {
-  const { width, height } = PLAQUE.canvas;
-  const gold = pen.createLinearGradient(0, 0, width, height);
-  gold.addColorStop(0, "#d9bd7c");
-  gold.addColorStop(0.5, "#b8964f");
-  gold.addColorStop(1, "#cfae68");
-  pen.fillStyle = gold;
-  pen.fillRect(0, 0, width, height);
-  pen.strokeStyle = "#7d6330";
-  pen.lineWidth = 6;
-  pen.strokeRect(8, 8, width - 16, height - 16);
-  const title = seriesBlocks(seriesName).at(-1)?.join(" ") ?? "";
-  const line = (part: number) => ({ x: width / 2, y: part * height, widest: 0.86 * width });
-  writeFitted(pen, title, line(0.4), 34, "PodiumSemi", "#2e2716", 3);
-  const place = [track.toUpperCase(), year].filter(Boolean).join(" · ");
-  writeFitted(pen, place, line(0.72), 26, "PodiumRegular", "#2e2716", 2);
 }
 
 function canvasOf(object: Object3D): HTMLCanvasElement | undefined {
@@ -138,4 +127,120 @@ function repaint({ material }: Panel, paint: (pen: Pen) => void): void {
   pen.setTransform(1, 0, 0, 1, 0, 0);
   paint(pen);
   map.needsUpdate = true;
+}
+
+// ---- Pictures
+
+function drawFascia(pen: Pen, { brandLogo }: Branding): void {
+  const { width, height } = ground(pen, FASCIA);
+  // The screen covers its lower edge.
+  drawLogo(pen, brandLogo, FASCIA, 0.3, 0.4);
+  write(pen, "LIVE FROM THE PODIUM", width / 2, 0.64 * height, 0.13 * height, "PodiumSemi", YEAR_TEXT, 9);
+}
+
+function drawFront(pen: Pen, { brandLogo }: Branding): void {
+  ground(pen, FRONT_LOGO);
+  drawLogo(pen, brandLogo, FRONT_LOGO, 0.5, 0.72);
+}
+
+/** Logo, series and year, one below the other. */
+function drawSide(pen: Pen, { seriesLogo, seriesName, year }: Branding): void {
+  const { width, height } = ground(pen, SERIES_SIDE);
+  drawLogo(pen, seriesLogo, SERIES_SIDE, 0.17, 0.17);
+  const { size, blocks } = fitBlocks(pen, seriesBlocks(seriesName), width, height);
+  const [line, gap] = [1.18 * size, 1.1 * size];
+  let y = 0.57 * height - heightOf(blocks, size) / 2 + line / 2;
+  for (const [i, lines] of blocks.entries()) {
+    if (i > 0) {
+      pen.fillStyle = STEP_RED;
+      pen.fillRect(width / 2 - 46, y - line / 2 + gap / 2 - 3, 92, 6);
+      y += gap;
+    }
+    const [face, color] = i === 0 ? ["PodiumSemi", TEXT] : ["PodiumRegular", YEAR_TEXT];
+    for (const text of lines) {
+      write(pen, text, width / 2, y, size, face!, color!);
+      y += line;
+    }
+  }
+  write(pen, year, width / 2, 0.9 * height, 60, "PodiumRegular", YEAR_TEXT, 6);
+}
+
+/** "GT3 World Cup - Round of Spa" has two; a short word never stands alone. */
+export function seriesBlocks(name: string): string[][] {
+  const blocks = name
+    .trim()
+    .toUpperCase()
+    .split(/(?<=\s)[-–—](?=\s)/);
+  return blocks
+    .map((block) =>
+      block
+        .split(/\s+/)
+        .filter(Boolean)
+        .reduce<string[]>((words, word) => {
+          if (word.length <= 2 && words.length > 0) words.push(`${words.pop()} ${word}`);
+          else words.push(word);
+          return words;
+        }, []),
+    )
+    .filter((words) => words.length > 0);
+}
+
+/** The largest letters in which all lines have room. */
+function fitBlocks(
+  pen: Pen,
+  blocks: readonly string[][],
+  width: number,
+  height: number,
+): { size: number; blocks: string[][] } {
+  const widest = 0.8 * width;
+  let wrapped: string[][] = [];
+  for (let size = 76; size >= 28; size -= 2) {
+    pen.font = `${size}px PodiumRegular, sans-serif`;
+    wrapped = blocks.map((words) => wrap(pen, words, widest));
+    const lines = wrapped.flat();
+    const fits = lines.every((line) => line.length > 2 && pen.measureText(line).width <= widest);
+    if (fits && heightOf(wrapped, size) <= 0.42 * height) return { size, blocks: wrapped };
+  }
+  return { size: 26, blocks: wrapped };
+}
+
+function heightOf(blocks: readonly string[][], size: number): number {
+  return blocks.flat().length * 1.18 * size + Math.max(0, blocks.length - 1) * 1.1 * size;
+}
+
+function drawPlaque(pen: Pen, { seriesName, track, year }: PlaqueTexts): void {
+  const { width, height } = PLAQUE.canvas;
+  const gold = pen.createLinearGradient(0, 0, width, height);
+  gold.addColorStop(0, "#d9bd7c");
+  gold.addColorStop(0.5, "#b8964f");
+  gold.addColorStop(1, "#cfae68");
+  pen.fillStyle = gold;
+  pen.fillRect(0, 0, width, height);
+  pen.strokeStyle = "#7d6330";
+  pen.lineWidth = 6;
+  pen.strokeRect(8, 8, width - 16, height - 16);
+  const title = seriesBlocks(seriesName).at(-1)?.join(" ") ?? "";
+  const line = (part: number) => ({ x: width / 2, y: part * height, widest: 0.86 * width });
+  writeFitted(pen, title, line(0.4), 34, "PodiumSemi", "#2e2716", 3);
+  const place = [track.toUpperCase(), year].filter(Boolean).join(" · ");
+  writeFitted(pen, place, line(0.72), 26, "PodiumRegular", "#2e2716", 2);
+}
+
+/** Smaller where it would be wider than that, but never too small to be read. */
+function writeFitted(
+  pen: Pen,
+  text: string,
+  { x, y, widest }: { x: number; y: number; widest: number },
+  largest: number,
+  face: string,
+  color: string,
+  spacing: number,
+): void {
+  const widthAt = (size: number) => {
+    pen.font = `${size}px ${face}, sans-serif`;
+    return pen.measureText(text).width + spacing * (text.length - 1);
+  };
+  let size = largest;
+  while (size > 13 && widthAt(size) > widest) size--;
+  write(pen, text, x, y, size, face, color, spacing);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { seriesBlocks } from "./stage-pictures";
+import { seriesBlocks } from "./stage-branding";
 
 test.each<[string, string, string[][]]>([
   [
