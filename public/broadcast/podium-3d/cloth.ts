@@ -18,9 +18,9 @@ export function flagCloth(
     side: DoubleSide,
   });
   if (hangs) cloth.defines = { ...cloth.defines, HANGS: "" };
-  const { sun, sunLight } = daylight();
+  const { toSun, sunLight } = daylight();
   return changeShader(cloth, `flag ${hangs ? "hangs" : "flies"}`, {
-    uniforms: { time, toSun: sun, sunLight },
+    uniforms: { time, toSun, sunLight },
     vertex: {
       common: `#include <common>\n${WIND}`,
       beginnormal_vertex: `float phase = phaseOf(modelMatrix);

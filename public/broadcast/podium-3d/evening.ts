@@ -1,4 +1,4 @@
-// The hour of the ceremony: a low sun from the left, and a blue sky opposite.
+// The light in which the film shows the podium: a low sun from the left, and a blue sky opposite.
 
 import { Color, type IUniform, Vector3 } from "three";
 
@@ -15,25 +15,19 @@ export const LIGHT = {
   skyIntensity: 0.34,
   above: new Color("#7fa6ea"),
   below: new Color("#6a5346"),
-  /** Keeps faces readable, no more. */
+  aboveIntensity: 0.62,
+  /** Keeps faces readable under the roof, no more. */
   front: new Color("#dfe4f2"),
+  frontIntensity: 1.25,
   haze: new Color("#d8b497"),
   hazeDensity: 0.0042,
 } as const;
 
-/** The height of the stage's floor. */
-export const DECK = 2.53;
 /** For shaders that make their own light. */
-export function daylight(): Record<
-  "sun" | "sunLight" | "above" | "below" | "haze" | "hazeDensity",
-  IUniform
-> {
+export function daylight(): Record<"toSun" | "sunLight" | "above", IUniform> {
   return {
-    sun: { value: SUN },
+    toSun: { value: SUN },
     sunLight: { value: LIGHT.sun.clone().multiplyScalar(LIGHT.sunIntensity / Math.PI) },
     above: { value: LIGHT.above },
-    below: { value: LIGHT.below },
-    haze: { value: LIGHT.haze },
-    hazeDensity: { value: LIGHT.hazeDensity },
   };
 }

@@ -80,7 +80,7 @@ export class CarsArrivalScene implements CeremonyScene {
   readonly contactShadows: Mesh[][] = [];
   /** The winner's first. */
   readonly boards: Group[] = [];
-  readonly sun = new DirectionalLight("#ffd6a4", 3.3);
+  readonly sun = new DirectionalLight("#fff0d4", 3);
   readonly #sky;
   readonly #environment;
 
@@ -105,12 +105,12 @@ export class CarsArrivalScene implements CeremonyScene {
     sky.mapping = EquirectangularReflectionMapping;
     this.#sky = sky;
     this.scene.background = sky;
-    this.scene.backgroundIntensity = 0.8;
+    this.scene.backgroundIntensity = 0.75;
     this.scene.backgroundRotation.y = SKY_TURN;
     this.#environment = skyLight(renderer, sky);
     this.scene.environment = this.#environment.texture;
     this.scene.environmentIntensity = 0.35;
-    this.scene.fog = new Fog("#d6c6b2", away + 3, away + 70);
+    this.scene.fog = new Fog("#c9d3da", away + 3, away + 70);
     this.#addLights();
 
     buildSet(this.scene, this.materials, this.stations, brandLogo);
@@ -234,15 +234,14 @@ export class CarsArrivalScene implements CeremonyScene {
     return noseOf(picture, this.carRoots[0]!.userData["placement"] as CarPlacement, this.calibration);
   }
 
-  /** From the upper left and a little from behind, as the cars were photographed. */
   #addLights(): void {
     const { sun } = this;
-    sun.position.set(-20, 17, 6);
+    sun.position.set(-15, 25, 10);
     sun.castShadow = true;
     sun.shadow.mapSize.set(1024, 1024);
     Object.assign(sun.shadow.camera, { left: -18, right: 18, top: 18, bottom: -18, near: 1, far: 70 });
     sun.shadow.bias = -0.0003;
-    this.scene.add(sun, sun.target, new HemisphereLight("#cfe0ef", "#6a5a4a", 1.1));
+    this.scene.add(sun, sun.target, new HemisphereLight("#d5e5f0", "#6b655c", 1.25));
   }
 }
 

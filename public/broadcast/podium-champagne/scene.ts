@@ -46,7 +46,7 @@ const LEAVES_IN = 0.4;
 export class ChampagneScene implements CeremonyScene {
   readonly scene = new Scene();
   readonly camera = new PerspectiveCamera(37, 16 / 9, 0.025, 30);
-  readonly key = new DirectionalLight("#ffd9ad", 2);
+  readonly key = new DirectionalLight("#fff0d4", 1.7);
   readonly bottle: Group;
   readonly label: Mesh;
   readonly reflectiveMaterials: MeshStandardMaterial[];
@@ -67,7 +67,7 @@ export class ChampagneScene implements CeremonyScene {
     const { scene } = this;
     this.camera.position.set(-0.15, 2.38, 3.1);
     this.camera.lookAt(-0.15, 0.42, -0.18);
-    scene.background = new Color("#8a8580");
+    scene.background = new Color("#77736f");
     sky.mapping = EquirectangularReflectionMapping;
     this.#sky = sky;
     this.#environment = skyLight(renderer, sky);

@@ -1,7 +1,20 @@
-// What the film's four scenes look like once the camera has them: light, bloom and colour of each.
+// What the film makes of its four scenes: their light, bloom and colour, and whom of the crowd each shot shows.
 
-import { Color } from "three";
-import type { CrowdRecord } from "../podium-3d/crowd";
+import {
+  Color,
+  type DirectionalLight,
+  type Fog,
+  FogExp2,
+  type HemisphereLight,
+  InstancedMesh,
+  type Light,
+  type Object3D,
+  type Scene,
+  type SpotLight,
+} from "three";
+import type { CrowdRecord, CrowdTier } from "../podium-3d/crowd";
+import { LIGHT, TO_SUN } from "../podium-3d/evening";
+import type { CrowdMode } from "./shots";
 import type { BlockId } from "./timeline";
 
 type Colour = readonly [red: number, green: number, blue: number];
@@ -69,12 +82,85 @@ export const LOOKS: Readonly<Record<BlockId, Readonly<Look>>> = Object.freeze({
   }),
 });
 
+interface FilmedScenes {
+  cars: { scene: Scene; sun: DirectionalLight };
+  champagne: { scene: Scene; key: DirectionalLight };
+  room: { scene: Scene };
+  podium: { scene: Scene; sun: DirectionalLight; crowd: CrowdRecord };
+}
+
+/** Once, before anything else is changed in the scenes. No shadow map is larger than that afterwards. */
+export function applyLook(scenes: FilmedScenes, { shadowMap }: { shadowMap: number }): void {
+  lightPodium(scenes.podium);
+  lightCars(scenes.cars);
+  const { scene, key } = scenes.champagne;
+  key.color.set("#ffd9ad");
+  key.intensity = 2;
+  if (scene.background instanceof Color) scene.background.set("#8a8580");
+  mixCrowd(scenes.podium.crowd);
+  for (const { scene } of [scenes.cars, scenes.champagne, scenes.room, scenes.podium]) {
+    const lamps = [
+      ...lightsOf<DirectionalLight>(scene, "DirectionalLight"),
+      ...lightsOf<SpotLight>(scene, "SpotLight"),
+    ];
+    for (const { castShadow, shadow } of lamps) {
+      if (!castShadow || shadow.mapSize.width <= shadowMap) continue;
+      shadow.mapSize.set(shadowMap, shadowMap);
+      // The library makes another one.
+      shadow.map?.dispose();
+      shadow.map = null;
+    }
+  }
+}
+
+function lightPodium({ scene, sun }: FilmedScenes["podium"]): void {
+  sun.color.copy(LIGHT.sun);
+  sun.intensity = LIGHT.sunIntensity;
+  sun.position.copy(sun.target.position).add(TO_SUN);
+  Object.assign(sun.shadow, { bias: -0.0006, normalBias: 0.06 });
+  for (const lamp of lightsOf<DirectionalLight>(scene, "DirectionalLight")) {
+    if (lamp === sun) continue;
+    lamp.color.copy(LIGHT.front);
+    lamp.intensity = LIGHT.frontIntensity;
+  }
+  lightFromAbove(scene, LIGHT.above, LIGHT.below, LIGHT.aboveIntensity);
+  scene.fog = new FogExp2(LIGHT.haze, LIGHT.hazeDensity);
+  scene.environmentIntensity = LIGHT.skyIntensity;
+  scene.backgroundIntensity = 0.72;
+}
+
+function lightCars({ scene, sun }: FilmedScenes["cars"]): void {
+  sun.color.set("#ffd6a4");
+  sun.intensity = 3.3;
+  // From the upper left and a little from behind, as the cars were photographed.
+  sun.position.set(-20, 17, 6);
+  lightFromAbove(scene, new Color("#cfe0ef"), new Color("#6a5a4a"), 1.1);
+  (scene.fog as Fog).color.set("#d6c6b2");
+  scene.backgroundIntensity = 0.8;
+}
+
+function lightFromAbove(scene: Object3D, sky: Color, ground: Color, intensity: number): void {
+  for (const light of lightsOf<HemisphereLight>(scene, "HemisphereLight")) {
+    light.color.copy(sky);
+    light.groundColor.copy(ground);
+    light.intensity = intensity;
+  }
+}
+
+function lightsOf<Kind extends Light>(root: Object3D, type: Kind["type"]): Kind[] {
+  const found: Kind[] = [];
+  root.traverse((object) => {
+    if (object.type === type) found.push(object as Kind);
+  });
+  return found;
+}
+
 const BRIGHT_SHIRTS = ["#e4ddd0", "#c8434c", "#e3bb62", "#6f93bd", "#94ab8b"].map(
   (color) => new Color(color),
 );
 
 /** From afar, thousands in the drivers' colours run together. About half of them change into something else, always the same ones. */
-export function mixCrowd({ tiers }: Pick<CrowdRecord, "tiers">): void {
+function mixCrowd({ tiers }: CrowdRecord): void {
   const worn = new Color();
   for (const [tier, { bodies }] of tiers.entries()) {
     for (let i = 0; i < bodies.count; i++) {
@@ -87,4 +173,45 @@ export function mixCrowd({ tiers }: Pick<CrowdRecord, "tiers">): void {
     }
     bodies.instanceColor!.needsUpdate = true;
   }
+}
+
+/** Shots that look at the crowd before the stage, and those that see all of it. The others look over its heads. */
+const CLOSE: readonly CrowdMode[] = ["near"];
+const WHOLE: readonly CrowdMode[] = ["full", "stage", "tele"];
+
+type People = Pick<CrowdTier, "bodies" | "heads">;
+type FilmedCrowd = { crowd: Pick<CrowdRecord, "tiers"> & { frontLod?: People } };
+
+/** So near the lens that they need their details, there are few; where all of them show, everybody is plain. */
+export function applyCrowd(podium: FilmedCrowd, mode: CrowdMode, { farCrowd }: { farCrowd: number }): void {
+  const { crowd } = podium;
+  const [near, far] = crowd.tiers;
+  crowd.frontLod ??= lowDetailFront(podium);
+  show(near, CLOSE.includes(mode));
+  for (const people of [crowd.frontLod, far]) show(people, WHOLE.includes(mode));
+  for (const batch of [far.bodies, far.heads]) batch.count = Math.min(farCrowd, far.index);
+}
+
+function show({ bodies, heads }: People, isShown: boolean): void {
+  bodies.visible = heads.visible = isShown;
+}
+
+/** Those nearest to the stage, in the shapes of those behind them. Whatever tells them apart is shared with the detailed ones. */
+export function lowDetailFront({ crowd: { tiers } }: FilmedCrowd): People {
+  const [near, far] = tiers;
+  const plainer = (part: keyof People) => {
+    const { geometry, material, count, instanceMatrix, instanceColor, name, parent } = near[part];
+    const shape = far[part].geometry.clone();
+    for (const own of ["secondaryColor", "skinColor"]) shape.setAttribute(own, geometry.getAttribute(own));
+    const people = new InstancedMesh(shape, material, count);
+    Object.assign(people, {
+      instanceMatrix,
+      instanceColor,
+      frustumCulled: false,
+      name: `${name}-distant-lod`,
+    });
+    parent!.add(people);
+    return people;
+  };
+  return { bodies: plainer("bodies"), heads: plainer("heads") };
 }

@@ -24,10 +24,14 @@ import type { Look } from "./look";
 export interface Quality {
   /** Pixels of smoke for each of the picture. */
   renderScale: number;
+  /** Of the largest shadows, in pixels from side to side. */
+  shadowMap: number;
+  /** So many spectators are drawn behind those nearest to the stage. */
+  farCrowd: number;
 }
 
 export const QUALITY = Object.freeze({
-  alto: Object.freeze<Quality>({ renderScale: 1 }),
+  alto: Object.freeze<Quality>({ renderScale: 1, shadowMap: 2048, farCrowd: 5200 }),
 });
 
 export interface Lens {

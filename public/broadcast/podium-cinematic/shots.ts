@@ -6,8 +6,8 @@ import type { BlockId } from "./timeline";
 
 type PlanePoint = readonly [x: number, y: number];
 
-/** What a shot wants of the crowd, for people only: `CrowdFraming` draws whomever the camera sees. */
-type CrowdMode = "full" | "stage" | "tele" | "near" | "default" | "off";
+/** What a shot wants of the crowd. */
+export type CrowdMode = "full" | "stage" | "tele" | "near" | "default" | "off";
 
 interface CameraPose {
   position: Point;
