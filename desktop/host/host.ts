@@ -498,11 +498,7 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
   const tower = (): TowerSight => ({
     config: store.config,
     live: orderOf(classOf("left")),
-    picture: schedule.following().includes("left")
-      ? "followed replay"
-      : schedule.isAhead("left")
-        ? "other replay"
-        : "live",
+    isFolded: schedule.isAhead("left") && !schedule.following().includes("left"),
   });
 
   // What outlives the host: the season with its races, and the race that runs.

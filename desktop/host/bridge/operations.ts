@@ -28,7 +28,7 @@ import { languageState } from "../language";
 import { openInBrowser } from "../open-in-browser";
 import { refuse } from "../refusal";
 import type { Schedule } from "../regions/schedule";
-import { isOfOtherSessions, type TowerSight, whyRowsAreUnseen } from "../regions/tower-buttons";
+import { type TowerSight, whyRowsAreUnseen } from "../regions/tower-buttons";
 import { LOOPBACK } from "../server/server";
 import type { Sounds } from "../server/sounds";
 import type { Tracks } from "../server/tracks";
@@ -136,7 +136,6 @@ export function createOperations(parts: OperationParts): Operations {
 
     setTowerConfig: (patch) => change((config) => changeTower(config, patch)),
     setTowerMode(mode) {
-      if (isOfOtherSessions(mode, parts.tower())) return refuse("show.onlyInRaces");
       const { towerMode: before } = store.config.standings;
       const answer = change((config) => changeSection(config, "standings", { towerMode: mode }));
       if (!answer.ok) return answer;
