@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { resolveDisplay } from "../../region-geometry";
 import { displaysOf, type Monitor, onSomeDisplay } from "./displays";
 
 const monitor = (name: string, x: number, width = 1920): Monitor => ({

@@ -36,7 +36,7 @@ const miniclip = settingsOf("highlights", "miniclip");
 const dynamic = settingsOf("highlights", "dynamic");
 
 const BATTLE = { fixed: "Battle" };
-const INTERVAL = { emptyCountsAs: 0 };
+const INTERVAL = { emptyCountsAs: 0, hint: "overlays.standings.intervalHint" };
 
 const SCOPES: ListControl["choices"] = [
   ["allDivisions", "overlays.common.scopeAll"],
@@ -98,7 +98,6 @@ export const SETTINGS_CARDS: readonly ItemCard[] = [
         tower.number("inputNameInterval", "nameInterval", "overlays.standings.fullName", INTERVAL),
         tower.number("inputBestLapInterval", "bestLapInterval", "overlays.standings.bestLap", INTERVAL),
         tower.number("inputLastLapInterval", "lastLapInterval", "overlays.standings.lastLap", INTERVAL),
-        hint("overlays.standings.intervalHint"),
         tower.slider("sliderTowerDuration", "duration", "overlays.common.showDuration", "seconds"),
       ),
       tower.toggle("toggleTowerBattle", "battleEnabled", BATTLE),

@@ -1,10 +1,9 @@
 // The buttons that make the tower show one column at once: a second press returns it to normal.
 
 import type { TowerMode } from "../../../contract/feed";
-import { applyDomainConfig, serverText } from "../configuration";
+import { applyDomainConfig } from "../configuration";
 import { element } from "../dom";
 import { api } from "../host";
-import { showNotice } from "../notice";
 import { $, i18nElement } from "../page";
 import type { Label } from "./controls";
 import { labelled } from "./setting-controls";
@@ -45,12 +44,10 @@ export function updateTowerBtns(mode: TowerMode = "normal"): void {
 
 export function bindTowerMode(): void {
   for (const [id, buttonMode] of MODE_BUTTONS) {
-    $(`#${id}`)?.addEventListener("click", async () => {
+    $(`#${id}`)?.addEventListener("click", () => {
       const next = buttonMode === activeTowerMode ? "normal" : buttonMode;
-      const pending = applyDomainConfig(api.setTowerMode(next), "standings");
+      applyDomainConfig(api.setTowerMode(next), "standings");
       updateTowerBtns(next);
-      const answer = await pending;
-      if (!answer.ok && answer.code) showNotice(serverText(answer));
     });
   }
 }
