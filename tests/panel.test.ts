@@ -373,8 +373,7 @@ test("what is pressed while the host hangs is refused, and does not happen later
   await inStream.click();
   await penalty.locator(".overlay-show-now-btn").click();
   await seeNotice(panel, "not answering");
-  await panel.getByText("nothing has changed").waitFor();
-  expect(await inStream.getAttribute("aria-pressed")).toBe("true");
+  await expect.poll(() => inStream.getAttribute("aria-pressed")).toBe("true");
   const openedMeanwhile = await panel.context().newPage();
   await openedMeanwhile.goto(hanging.panelAddress);
   await openedMeanwhile.getByText("not answering").waitFor();

@@ -34,7 +34,6 @@ import {
 } from "./regions/region-changes";
 import { buildRegionPages, renderRegionOrders } from "./regions/region-pages";
 import { RegionSettings } from "./regions/region-settings";
-import { takeBackRefusals } from "./regions/show-now";
 import { ignoreSecondPresses } from "./second-presses";
 import { bindLapTiming, buildLapTiming, drawLapTiming, loadDrivers } from "./settings/lap-timing";
 import { bindSettings, buildSettings, drawSettings } from "./settings/settings";
@@ -78,7 +77,6 @@ onRedraw(drawShortcuts);
 onRedraw(drawLapTiming);
 onRedraw(hydrateRegions);
 onRedraw(renderRegionOrders);
-onRedraw(takeBackRefusals);
 onRedraw(drawMirrorPages);
 onRedraw(hydrateExternalObsSources);
 

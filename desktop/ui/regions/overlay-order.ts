@@ -76,7 +76,7 @@ interface OrderList<Item extends OrderItem> extends OrderOptions<Item> {
 }
 
 function createRow<Item extends OrderItem>(list: OrderList<Item>, key: string): HTMLElement {
-  const { region, order, labels, translate } = list;
+  const { region, labels, translate } = list;
   const label = labels[key]!;
   const isTransition = list.items[key]?.transition === true;
   const row = element(
@@ -87,7 +87,8 @@ function createRow<Item extends OrderItem>(list: OrderList<Item>, key: string): 
       dataset: { key, region },
       attributes: {
         "aria-label": label,
-        ...(order.length > 1 && { tabindex: 0, "aria-keyshortcuts": "ArrowUp ArrowDown" }),
+        tabindex: 0,
+        "aria-keyshortcuts": "ArrowUp ArrowDown",
       },
     },
     [
@@ -180,7 +181,7 @@ function configureButton<Item extends OrderItem>(list: OrderList<Item>, key: str
 function showNowButton<Item extends OrderItem>(list: OrderList<Item>, key: string): HTMLElement {
   const { region, translate, onShowNow } = list;
   return rowButton(
-    "btn-live overlay-show-now-btn",
+    "btn-sm btn-live overlay-show-now-btn",
     // What it says after a press is heard too, so whose it is stands apart from its text.
     { text: translate("regions.order.showNow"), attributes: { "aria-describedby": labelId(region, key) } },
     () => onShowNow?.({ region, key }),

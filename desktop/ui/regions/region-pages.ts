@@ -8,7 +8,7 @@ import { createDraft } from "../drafts";
 import { api } from "../host";
 import { i18n, t } from "../i18n";
 import { $ } from "../page";
-import { drawAirTimes } from "./air-times";
+import { drawAirTimes, forgetRefusals } from "./air-times";
 import { cacheExtraConfigNodes, drawerContent, drawerTitle, parkRegionExtraNodes } from "./item-drawer";
 import { drawNoticeSettings } from "./notice-settings";
 import { type ItemChoice, type OrderItem, type OrderReport, OverlayOrder } from "./overlay-order";
@@ -57,6 +57,7 @@ export function buildRegionPages(): void {
 /** Also the notice whose settings are open below its list. */
 export function renderRegionOrders(): void {
   for (const region of REGIONS) renderRegionOrder(region);
+  forgetRefusals();
   drawNoticeSettings();
 }
 
