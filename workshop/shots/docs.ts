@@ -28,7 +28,7 @@ export const DOCS: readonly Moment[] = [
     },
   },
   // As the panel opens.
-  panelPage("region-page", inRace(green + 525), "fullscreen", "#fullscreenOrderList", 820),
+  panelPage("region-page", inRace(green + 525), "fullscreen", "#fullscreenOrderList", 920),
   panelPage("highlights-page", inRace(chequered + 100), "highlights", "#hlTableCard"),
   {
     name: "lap-card",

@@ -303,7 +303,11 @@ async function showSamples(page: MirrorPage): Promise<void> {
     const answer = await api.setStreamlabsConfig({ code: source.value });
     return answer.ok ? api.showStreamlabsPreview() : answer;
   };
-  const answer = await ask(page, preview(), "streamlabs.previewFailed");
+  const shown = preview().catch((failure: Error): Refusal => {
+    console.warn("[streamlabs] Could not show the preview:", failure);
+    return { ok: false };
+  });
+  const answer = await ask(page, shown, "streamlabs.previewFailed");
   setI18nText(button, answer.ok ? "regions.order.shown" : "regions.order.retry");
   if (page.refusal) button.title = statusErrorText(page.refusal);
   setTimeout(() => {
