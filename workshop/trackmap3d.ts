@@ -23,8 +23,8 @@ export async function startMapStage(port = 0) {
     logLevel: "warning",
   });
   const circuits = readdirSync("public/data/tracks").map((file) => {
-    const { id, name } = JSON.parse(readFileSync(`public/data/tracks/${file}`, "utf8"));
-    return `<option value="${id}">${name}</option>`;
+    const { id, name, lengthM } = JSON.parse(readFileSync(`public/data/tracks/${file}`, "utf8"));
+    return `<option value="${id}" data-length="${lengthM}">${name}</option>`;
   });
   const page = readFileSync("workshop/trackmap3d/page.html", "utf8");
   writeFileSync(`dist/public/${PAGE}.html`, page.replace("<!-- circuits -->", circuits.sort().join("")));

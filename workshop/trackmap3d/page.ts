@@ -41,7 +41,10 @@ function wishForCircuit(): void {
 async function openDemo(): Promise<TrackMap> {
   try {
     await document.fonts.load('96px "Tarvel Name"');
-    const [track, layers] = await Promise.all([loadTrack(trackId), loadLayers(trackId)]);
+    const [track, layers] = await Promise.all([
+      loadTrack(trackId, { lengthM: lapLength() }),
+      loadLayers(trackId),
+    ]);
     const race = source === "loopback" ? new LoopbackRace(track) : new Race(track, startingField());
     const performance = (address.get("perf") ?? "high") as "high";
     return await createTrackMap({ viewport, track, layers, race, performance, keepsPicture: true });
@@ -50,6 +53,11 @@ async function openDemo(): Promise<TrackMap> {
     viewport.querySelector("span")!.textContent = `Track ${trackId}: ${(error as Error).message}`;
     throw error;
   }
+}
+
+/** A session would tell it. */
+function lapLength(): number {
+  return Number(document.querySelector<HTMLElement>(`#circuit [value="${trackId}"]`)?.dataset["length"]);
 }
 
 /** As many cars as `cars` asks for, in two rows like on a grid. */

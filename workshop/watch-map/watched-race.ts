@@ -17,7 +17,7 @@ import { Director } from "../../public/js/trackmap3d/camera";
 import { LiveRace } from "../../public/js/trackmap3d/live";
 import type { RaceCar } from "../../public/js/trackmap3d/race-car";
 import { Tags } from "../../public/js/trackmap3d/tags";
-import { buildTrack, type TrackModel } from "../../public/js/trackmap3d/track";
+import { buildTrack, TRACKS, type TrackModel } from "../../public/js/trackmap3d/track";
 import { createView } from "../../public/js/trackmap3d/view";
 import { Zoom } from "../../public/js/trackmap3d/zoom";
 
@@ -113,7 +113,7 @@ export async function watchRace(
 function trackOf(trackId: number, lengthM: number) {
   const outlines = JSON.parse(readFileSync("public/data/tracks.json", "utf8"));
   const record = JSON.parse(readFileSync(`public/data/tracks/${outlines[trackId]}.json`, "utf8"));
-  return { ...buildTrack(record, { label: "", widthM: 14, ...record, lengthM }), id: trackId };
+  return { ...buildTrack(record, { label: "", widthM: 14, ...TRACKS[trackId], lengthM }), id: trackId };
 }
 
 function crew(track: ReturnType<typeof trackOf>, format: "column" | "wide", fraction: number) {

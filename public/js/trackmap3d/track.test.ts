@@ -52,6 +52,8 @@ test("a circuit needs an outline and a length, which the session may know", asyn
   await expect(loadTrack(9999)).rejects.toThrow(/9999$/);
   const { meta } = await loadTrack(9999, { lengthM: 3000, label: "" });
   expect(meta).toMatchObject({ label: "PISTA 9999", lengthM: 3000, widthM: 14 });
-  answer({ path, lengthM: 4000, widthM: 11 });
-  expect((await loadTrack(9999, { lengthM: Number.NaN })).meta).toMatchObject({ lengthM: 4000, widthM: 11 });
+  expect((await loadTrack(239, { lengthM: Number.NaN })).meta).toMatchObject({
+    label: "MONZA",
+    lengthM: 5793,
+  });
 });

@@ -92,13 +92,11 @@ export async function loadTrack(
 ): Promise<TrackModel> {
   const record = await fetchRecord([`/api/trackmap/${trackId}`, `/data/tracks/${trackId}.json`]);
   if (!record) throw new Error(`There is no outline for track ${trackId}`);
-  const { lengthM, widthM } = record;
   const meta: TrackDescription = {
     label: `PISTA ${trackId}`,
     lengthM: 0,
     widthM: 14,
     ...TRACKS[Number(trackId)],
-    ...known({ lengthM, widthM }),
     ...known(overrides),
   };
   if (!(meta.lengthM > 0)) throw new Error(`Nobody knows the length of track ${trackId}`);
