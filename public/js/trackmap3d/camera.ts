@@ -8,7 +8,7 @@ import { type Battle, BattleChoice, FIGHT } from "./battle-choice";
 import type { RaceCar, RaceSource } from "./race-car";
 import type { TrackModel } from "./track";
 import type { FollowMode } from "./view";
-import { closeUpDistance, type Zoom } from "./zoom";
+import { baseDistance, type Zoom } from "./zoom";
 
 /** Up from the ground. In between the camera rises with its distance: from `RISES.from` to `RISES.to` metres. */
 const CLOSE_PITCH = MathUtils.degToRad(30);
@@ -157,7 +157,7 @@ export class Director {
     const { shot, zoom } = this;
     const { aspect } = this.stage.camera;
     const whole = zoom.fullView(aspect);
-    const closeUp = closeUpDistance(aspect);
+    const closeUp = baseDistance(aspect);
     const forBoth = shot.spread * (whole.tall ? FOR_BOTH.tall : FOR_BOTH.wide) + closeUp * FOR_BOTH.air;
     shot.distance = hasCars ? Math.min(whole.d, Math.max(closeUp, forBoth) / zoom.factor) : whole.d;
     const distance = this.init ? this.dist : shot.distance;
