@@ -142,7 +142,7 @@ export class CarVisuals {
 
     this.tail.x = x - Math.sin(visual.yaw) * TAIL * scale;
     this.tail.z = z - Math.cos(visual.yaw) * TAIL * scale;
-    trail.push(this.tail, TRAIL.every * scale);
+    trail.push(this.tail.x, this.tail.z, TRAIL.every * scale);
     const halfWidth = TRAIL.halfWidth * scale * (1 + (scale - 1) * TRAIL.wider);
     trail.rebuild(this.tail, halfWidth, TRAIL_LEN * scale);
     trail.mesh.material.uniforms["uIntensity"]!.value = view.trailGlow / (1 + (scale - 1) * TRAIL.fainter);

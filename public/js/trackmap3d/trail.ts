@@ -74,7 +74,7 @@ export class Trail {
     this.points.length = 0;
   }
 
-  push({ x, z }: GroundPoint, minimumStep = 0.6): void {
+  push(x: number, z: number, minimumStep = 0.6): void {
     const { points } = this;
     const last = points.at(-1);
     const step = last ? distance(x, z, last) : 0;
