@@ -122,23 +122,6 @@ test("whoever stands on the road stays where he is, and the others drive around 
   expect(nearest).toBeGreaterThan(1.9);
 });
 
-test("a car that has left the road stands beside it, and comes back without a jump", () => {
-  const OFF = 0;
-  const ON = 3;
-  let [last, fastest] = [0, 0];
-  for (let i = 0; i < 60; i++) {
-    const isOff = i >= 10 && i < 30;
-    sample(10 + i / 4, [1000 + 15 * Math.min(i, 20)], { CarIdxTrackSurface: [isOff ? OFF : ON] });
-    const { lat } = race.cars[0]!;
-    if (i > 0) fastest = Math.max(fastest, Math.abs(lat - last) * 4);
-    if (i === 29) expect(Math.abs(lat)).toBeGreaterThan(track.halfW + 1);
-    last = lat;
-  }
-  expect(fastest).toBeLessThan(7);
-  race.feed("Telemetry", { SessionTime: 99, CarIdxLapDistPct: [0.5], CarIdxTrackSurface: [OFF] });
-  expect(Math.abs(race.cars[0]!.lat)).toBeGreaterThan(track.halfW + 1);
-});
-
 test("only cars on the road are drawn, and none once the simulator has gone", () => {
   race.feed("SessionInfo", {
     DriverInfo: {

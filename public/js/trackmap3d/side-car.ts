@@ -9,6 +9,4 @@ export interface SideCar {
   steer: number;
   /** Where that was; `s` when missing. */
   steerAt?: number;
-  /** The simulator says that it has left the road. */
-  isOff?: boolean;
 }

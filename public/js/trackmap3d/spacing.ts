@@ -6,9 +6,9 @@ import type { TrackModel } from "./track";
 
 /** Metres from the edge of the road to the middle of a car. */
 export const MARGIN = 1.15;
-/** Metres of room that a car takes up, and how large it is itself. */
-export const CAR = { length: 7.5, width: 2.3 };
-export const BODY = { length: 5.4, width: 2.1 };
+/** Metres of road that a car takes up, and how large it is itself. */
+const ROOM_LENGTH = 7.5;
+const BODY = { length: 5.4, width: 2.1 };
 /** Metres. Closer cars may be in each other's way. */
 const NEAR = 16;
 /** Metres per second. Whoever is slower stands, and the others drive around him. */
@@ -20,9 +20,8 @@ const TOUCHING = 0.01;
 
 export const isStanding = ({ speed }: SideCar) => speed < STANDING;
 
-/** Whoever drives by makes room, and not the one who stands there or has left the road. */
-export const isFixed = (car: SideCar, other: SideCar) =>
-  !!car.isOff || (isStanding(car) && !isStanding(other));
+/** Whoever drives by makes room, and not the one who stands there. */
+export const isFixed = (car: SideCar, other: SideCar) => isStanding(car) && !isStanding(other);
 
 interface PlacedCar extends SideCar {
   /** Metres from the middle of the road, and from the line that the car follows. */
@@ -99,14 +98,14 @@ export class CarSpacing {
   /** That two cars need between their middles. In a tight bend they stand at an angle to each other, and need more. */
   private roomBeside(one: PlacedCar, other: PlacedCar): number {
     const distance = this.metresApart(one, other);
-    if (distance > CAR.length) return 0;
+    if (distance > ROOM_LENGTH) return 0;
     const gap = this.gap(one, other);
     const bend = this.track.curvatureAt(one.s + gap / 2);
     const [cos, sin] = [Math.cos(gap * bend), Math.abs(Math.sin(gap * bend))];
     const acrossOther = (BODY.width * (1 + cos) + BODY.length * sin) / 2;
     const inner = 1 - Math.max(bend * one.lat, bend * other.lat);
     const bentAway = bend === 0 ? 0 : ((1 - cos) * inner) / Math.abs(bend);
-    return Math.max(BODY.width, acrossOther - bentAway) * smoothstep(CAR.length, BODY.length, distance);
+    return Math.max(BODY.width, acrossOther - bentAway) * smoothstep(ROOM_LENGTH, BODY.length, distance);
   }
 }
 

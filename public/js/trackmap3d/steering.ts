@@ -66,7 +66,7 @@ const MOST = { push: 25, away: 6 };
 /** How fast steering is forgotten, in shares of a second. */
 export const PULL = 0.8;
 /** Metres per second. Slower cars steer for other reasons than the bend. */
-export const SLOW = 15;
+const SLOW = 15;
 
 export function untaughtSteering(): SteeringState {
   return {
