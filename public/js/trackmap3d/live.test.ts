@@ -140,7 +140,7 @@ test("only cars on the road are drawn, and none once the simulator has gone", ()
   expect(race.cars.map(({ name }) => name)).toEqual(["HALVORSEN", "#5"]);
   // A black car has a glow of the next colour.
   expect(race.cars[0]).toMatchObject({ number: "07", primary: "#101010", trail: "#FF8800" });
-  race.feed("SessionRestart");
+  race.feed("Disconnected");
   expect(race.cars).toEqual([]);
 });
 
