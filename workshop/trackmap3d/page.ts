@@ -1,7 +1,8 @@
 // The map's own page: its address and its controls say what would otherwise come from the host.
 
 import { FEED_PATH } from "../../contract/feed";
-import { createTrackMap } from "../../public/js/trackmap3d/main";
+import type { LiveRace } from "../../public/js/trackmap3d/live";
+import { createTrackMap, showFailure } from "../../public/js/trackmap3d/main";
 import { DRIVERS, LoopbackRace, Race } from "../../public/js/trackmap3d/race";
 import { loadLayers } from "../../public/js/trackmap3d/scenery";
 import { applySettings } from "../../public/js/trackmap3d/settings";
@@ -26,6 +27,7 @@ document.body.classList.add("ready");
 
 /** The same as in the region. Its map can be had from the window once it is there. */
 async function openLive(): Promise<TrackMap> {
+  viewport.querySelector("span")!.textContent = "Waiting for the simulator";
   wishForCircuit();
   await import("../../public/js/trackmap3d/overlay");
   while (!document.body.classList.contains("ready")) await new Promise((resolve) => setTimeout(resolve, 100));
@@ -49,8 +51,7 @@ async function openDemo(): Promise<TrackMap> {
     const performance = (address.get("perf") ?? "high") as "high";
     return await createTrackMap({ viewport, track, layers, race, performance, keepsPicture: true });
   } catch (error) {
-    viewport.querySelector("strong")!.textContent = "There is no map of this circuit";
-    viewport.querySelector("span")!.textContent = `Track ${trackId}: ${(error as Error).message}`;
+    showFailure(viewport, trackId, error);
     throw error;
   }
 }
@@ -172,7 +173,7 @@ function showState(map: TrackMap): void {
 
 function statusLine({ race }: TrackMap): string {
   const { stats } = race;
-  if (!stats) return "statusText" in race ? (race as unknown as { statusText(): string }).statusText() : "";
+  if (!stats) return (race as LiveRace).statusText();
   const { absError, samples, sideCorrect, sideSamples } = stats;
   const sides = sideSamples > 0 ? `${Math.round((sideCorrect / sideSamples) * 100)}%` : "—";
   return `${source} · ${(samples > 0 ? absError / samples : 0).toFixed(2)} m · ${sides}`;

@@ -118,14 +118,6 @@ export function createStage(
   return stage;
 }
 
-/** As streaming software does with its hardware acceleration off: the picture then takes the game's processor. */
-export function drawsInSoftware(renderer: WebGLRenderer): boolean {
-  const context = renderer.getContext();
-  const names = context.getExtension("WEBGL_debug_renderer_info");
-  const name = String(context.getParameter(names ? names.UNMASKED_RENDERER_WEBGL : context.RENDERER));
-  return /swiftshader|llvmpipe|software|basic render/i.test(name);
-}
-
 const FULL_SCREEN = `
 varying vec2 vUv;
 void main() {
