@@ -13,6 +13,7 @@ export function countGraphicsMemory(): void {
     [WebGL2RenderingContext.RGBA16F, 8],
     [WebGL2RenderingContext.RGBA32F, 16],
     [WebGL2RenderingContext.R8, 1],
+    [WebGL2RenderingContext.RG8, 2],
     [WebGL2RenderingContext.DEPTH_COMPONENT16, 2],
   ]);
   const bytesOf = (format: number) => BYTES.get(format as never) ?? 4;

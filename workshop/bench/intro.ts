@@ -13,7 +13,7 @@ const MOMENTS = [
   { part: "five tyres", seconds: [31.5, 37.5], calls: 80 },
 ] as const;
 const MOST_TRIANGLES = 200_000;
-const MOST_MEGABYTES = 210;
+const MOST_MEGABYTES = 150;
 /** Between two films: light that was worked out once. */
 const MOST_KEPT = 16;
 const SCRIPTS_MS = 2;
@@ -76,7 +76,8 @@ export async function benchIntro(): Promise<Figure[]> {
     const figure = (what: string, value: number, unit: string, limit?: number) =>
       figures.push({ name: `opening film: ${what}`, value, unit, limit });
     const held: number[] = [];
-    for (const second of [1, 10, 20, 29.9, 37, 48]) {
+    // Two parts at a time; then the glass circuit, the lens of the way out, and the tyres.
+    for (const second of [1, 10, 20, 27.5, 30.3, 37, 48]) {
       await drawAt(stage, frame, second * 1000);
       held.push(await frame.evaluate(megabytesHeld));
     }

@@ -7,14 +7,15 @@ import {
   Matrix4,
   Mesh,
   PlaneGeometry,
+  RedFormat,
   ShaderMaterial,
-  SRGBColorSpace,
   type Texture,
   Vector2,
   Vector3,
 } from "three";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
 import { type Homography, sampleCamera } from "../intro/plane";
+import { canvas } from "../intro/typography";
 import { type GlobeInputs, ORDER } from "./globe-inputs";
 import { frameVertex, hall } from "./globe-shader";
 import {
@@ -46,12 +47,12 @@ export function resizePlacard(record: PlacardRecord, height: number): PlacardRec
 
 export function createPlacard(
   { size: [width, height], keys }: PlacardRecord,
-  image: CanvasImageSource & TexImageSource,
+  image: HTMLCanvasElement,
   region: number,
   inputs: GlobeInputs,
 ): Placard {
-  const map = new CanvasTexture(image as HTMLCanvasElement);
-  Object.assign(map, { colorSpace: SRGBColorSpace, anisotropy: 8 });
+  const map = new CanvasTexture(letteringOf(image));
+  Object.assign(map, { format: RedFormat, anisotropy: 8 });
   const opacity = { value: 0 };
   const pose = new Matrix4();
   const facing = new Vector3();
@@ -118,6 +119,15 @@ export function createPlacard(
   }
 
   return { mesh, map, h, opacity, update };
+}
+
+/** All of it is white, so only its shape counts: four channels would take four times as much of the graphics card. */
+function letteringOf(image: HTMLCanvasElement): HTMLCanvasElement {
+  const { width, height } = image;
+  const surface = canvas(width, height);
+  surface.fillRect(0, 0, width, height);
+  surface.drawImage(image, 0, 0);
+  return surface.canvas;
 }
 
 const right = new Vector3();
@@ -196,9 +206,9 @@ void main() {
     vec2 inset = min(vPlace.xy, extent - vPlace.xy);
     float bevel = smoothstep(2.4, 0.8, min(inset.x, inset.y));
     colour += bevel * mix(vec3(0.55, 0.60, 0.70), vec3(0.05, 0.055, 0.08), clamp(uv.y * 0.9 + uv.x * 0.5, 0.0, 1.0));
-    vec4 words = texture2D(map, vec2(uv.x, 1.0 - uv.y));
+    float words = texture2D(map, vec2(uv.x, 1.0 - uv.y)).r;
     // From behind, nobody could read them.
-    colour = mix(colour, words.rgb, words.a * step(dot(ray, front), 0.0));
+    colour = mix(colour, vec3(1.0), words * step(dot(ray, front), 0.0));
   }
   gl_FragColor = vec4(colour, seen);
   #include <colorspace_fragment>

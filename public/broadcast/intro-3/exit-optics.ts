@@ -2,9 +2,11 @@
 
 import {
   type Camera,
+  DepthTexture,
   OrthographicCamera,
   type Scene,
   Scene as ThreeScene,
+  UnsignedShortType,
   type WebGLRenderer,
   WebGLRenderTarget,
 } from "three";
@@ -21,7 +23,9 @@ interface ExitOptics {
 }
 
 export function createExitOptics(renderer: WebGLRenderer): ExitOptics {
-  const target = new WebGLRenderTarget(1, 1, { samples: 4 });
+  // Buildings are far enough apart for depths of half the size, and there are four for each pixel.
+  const depthTexture = new DepthTexture(1, 1, UnsignedShortType);
+  const target = new WebGLRenderTarget(1, 1, { samples: 4, depthTexture });
   const time = { value: 0 };
   const lens = screenMesh(LENS, { map: { value: target.texture }, time });
   const picture = new ThreeScene().add(lens);

@@ -1,8 +1,10 @@
 // The ground as the camera sees it: the painted venue, the country that goes on beyond the picture's edge, and the sky.
 
-import { type Mesh, type PlaneGeometry, type ShaderMaterial, Texture, type WebGLRenderer } from "three";
+import type { Mesh, PlaneGeometry, ShaderMaterial, WebGLRenderer } from "three";
+import { inSlices } from "../../js/scene/slices";
+import { type GroundPicture, groundColour, groundPicture } from "../intro/ground-picture";
 import { MAP_BOUNDS } from "../intro/track-layout";
-import { loadImage } from "../intro/typography";
+import { canvas, loadImage } from "../intro/typography";
 import { planeLight } from "./daylight";
 import { screenMesh } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
@@ -10,20 +12,24 @@ import { HEIGHT, WIDTH } from "./timeline";
 
 const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS.map((edge) => edge.toFixed(1));
 
-export function createGround(uniforms: SceneUniforms, map: Texture): Mesh<PlaneGeometry, ShaderMaterial> {
-  return screenMesh(GROUND, { ...uniforms, map: { value: map } });
+export function createGround(
+  uniforms: SceneUniforms,
+  { texture, colours }: GroundPicture,
+): Mesh<PlaneGeometry, ShaderMaterial> {
+  return screenMesh(GROUND, { ...uniforms, map: { value: texture }, colours: { value: colours } });
 }
 
 /** Of the venue that was made by hand. workshop/intro/prepared-venue.ts draws it. */
-export async function preparedGround({ capabilities }: WebGLRenderer): Promise<Texture> {
-  const ground = new Texture(await loadImage("/broadcast/intro-3/assets/monza-ground.webp"));
-  const anisotropy = Math.min(8, capabilities.getMaxAnisotropy());
-  return Object.assign(ground, { anisotropy, needsUpdate: true });
+export async function preparedGround({ capabilities }: WebGLRenderer): Promise<GroundPicture> {
+  const ground = await loadImage("/broadcast/intro-3/assets/monza-ground.webp");
+  const surface = canvas(ground.naturalWidth, ground.naturalHeight);
+  surface.drawImage(ground, 0, 0);
+  return inSlices(groundPicture(surface, Math.min(8, capabilities.getMaxAnisotropy())));
 }
 
 const GROUND = `
 ${planeLight}
-uniform sampler2D map;
+${groundColour}
 uniform mat3 screenToWorld;
 const float STRIP = 440.0;
 
@@ -54,10 +60,8 @@ void main() {
   vec3 seen = screenToWorld * vec3(pixel, 1.0);
   vec2 place = seen.xy / max(seen.z, 0.0001);
   vec2 size = vec2(${RIGHT} - ${LEFT}, ${BOTTOM} - ${TOP});
-  vec2 unit = vec2(1.0, -1.0) / size;
-  vec2 at = (onPicture(place) - vec2(${LEFT}, ${BOTTOM})) * unit;
-  vec2 dx = dFdx(place) * unit, dy = dFdy(place) * unit;
-  vec3 colour = textureGrad(map, at, dx, dy).rgb;
+  vec2 at = (onPicture(place) - vec2(${LEFT}, ${TOP})) / size;
+  vec3 colour = groundColour(at, dFdx(place) / size, dFdy(place) / size);
   colour = inHaze(colour, place);
   // Above the horizon nothing answers.
   colour = mix(HAZE, colour, smoothstep(0.0, 0.04, seen.z));
