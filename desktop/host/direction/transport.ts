@@ -1,6 +1,7 @@
 // What each button of the player does in each state of the reel. It commands nothing.
 
 import type { HighlightClip, PlayerPhase, PlayRequest, SeekRequest } from "../../../contract/highlights";
+import { shouldContinueSequence } from "../../highlight-player-core";
 import {
   type ClipPart,
   type ClipStep,
@@ -60,7 +61,7 @@ export function stepFor(
       return isReelOnAir(phase) ? { kind: "leave" } : undefined;
     case "seek":
       // Whoever looks for a moment after the end wants to see it stand there.
-      if ("seconds" in wish.to) return moveWithin(playing, wish.to, phase !== "playing");
+      if ("seconds" in wish.to) return moveWithin(playing, wish.to, phase);
       if (isReelOnAir(phase)) return moveTo(playing, wish.to, phase === "paused");
       return moveAnew(wholeReel(clips, playing), wish.to);
     case "seekPart":
@@ -100,9 +101,13 @@ function moveAnew(playing: Playing, request: SeekRequest): ClipStep | undefined 
   return step && { ...step, playing, isNewRun: true };
 }
 
-function moveWithin(playing: Playing, request: SeekRequest, isHeld: boolean): ButtonStep | undefined {
-  if (!playing.reel[playing.at]) return undefined;
-  const step = moveTo(playing, request, isHeld);
+function moveWithin(last: Playing, request: SeekRequest, phase: PlayerPhase): ButtonStep | undefined {
+  if (!last.reel[last.at]) return undefined;
+  // A clip that was called up alone stays so only until it is over.
+  const goesOn = shouldContinueSequence({ phase, autoPlay: last.goesOn });
+  const playing = { ...last, goesOn };
+  const step = moveTo(playing, request, phase !== "playing");
   if (!step) return { kind: "end", phase: "ended" };
-  return step.to.at === playing.at ? { ...step, failure: "highlights.seekFailed" } : step;
+  const failure = step.to.at === last.at && { failure: "highlights.seekFailed" };
+  return { ...step, ...failure, ...(goesOn !== last.goesOn && { playing }) };
 }
