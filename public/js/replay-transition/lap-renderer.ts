@@ -81,7 +81,9 @@ const SETTLING: Keys = [
   [120, 0.55],
   [125, 1],
 ];
-const FIGURES_SETTLING: Keys = [[108, 0], [115, 0.02], ...SETTLING.slice(1)];
+const figuresSettling = (from: number): Keys => [[from, 0], [115, 0.02], ...SETTLING.slice(1)];
+const NUMBER_SETTLING = figuresSettling(105);
+const WORD_SETTLING = figuresSettling(108);
 
 type Box = readonly [left: number, top: number, width: number, height: number];
 
@@ -235,7 +237,7 @@ export function createLapTransition(canvas: HTMLCanvasElement, lap: number | str
     // Twice it is only there for a blink, before it stays.
     const isFlash = frame === 99 || frame === 100;
     if (!isFlash && frame !== 103 && frame !== 104 && frame < 108) return;
-    const grown = keyed(frame, FIGURES_SETTLING);
+    const grown = keyed(frame, WORD_SETTLING);
     const box = [
       mix(737, 612, grown) + shift,
       mix(377, 281, grown),
@@ -285,7 +287,7 @@ function numberBox(frame: number): Box | undefined {
   if (frame < 83) return [372, -460, 1202, 1685];
   if (frame < 95) return [655, 186, 631, 884];
   if (frame < 105) return [871, 494, 188, 263];
-  const grown = keyed(frame, FIGURES_SETTLING);
+  const grown = keyed(frame, NUMBER_SETTLING);
   return [mix(897, 862, grown), 551, mix(120, 188, grown), mix(168, 264, grown)];
 }
 
