@@ -4,7 +4,7 @@ import { DIRECTOR_SPEEDS, DIRECTOR_STEPS, type DirectorAction } from "../../../c
 import { writeRunningDigits } from "../../../public/js/common/running-digits";
 import { setText } from "../../../public/js/common/write";
 import { element } from "../dom";
-import { speedText, stateText } from "../highlights/texts";
+import { hlSpeedText, hlText } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
 import { cameraRows, clockText, driverText, isRace, SEPARATOR } from "./console-core";
@@ -125,7 +125,7 @@ export function createDesk(actions: DeskActions): View {
       step.disabled = !canAct || !isRace(state.snapshot);
     }
     for (const [index, speed] of speeds.entries()) {
-      setText(speed, speedText(DIRECTOR_SPEEDS[index]));
+      setText(speed, hlSpeedText(DIRECTOR_SPEEDS[index]));
       speed.setAttribute("aria-pressed", String(DIRECTOR_SPEEDS[index] === state.speed));
     }
     for (const other of [pause, play, ...speeds]) other.disabled = !canAct;
@@ -134,7 +134,7 @@ export function createDesk(actions: DeskActions): View {
   }
 
   function drawFoot(state: ConsoleState): void {
-    const text = stateText(state.message.text);
+    const text = hlText(state.message.text);
     message.hidden = !text;
     message.classList.toggle("error", state.message.isError);
     setText(message, text);
@@ -176,7 +176,7 @@ function pictureClock(state: ConsoleState): string {
   return [
     t(onAir ? "director.desk.clock.replay" : "director.desk.clock.live"),
     clockText(sessionTime),
-    speed === 0 ? t("director.desk.clock.paused") : speedText(speed),
+    speed === 0 ? t("director.desk.clock.paused") : hlSpeedText(speed),
   ].join(SEPARATOR);
 }
 

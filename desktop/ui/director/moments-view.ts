@@ -4,7 +4,7 @@ import type { RaceMoment } from "../../../contract/director";
 import type { ClipEventType } from "../../../contract/highlights";
 import { setText } from "../../../public/js/common/write";
 import { element } from "../dom";
-import { eventTypeKey } from "../highlights/clip-table";
+import { hlEventTypeKey } from "../highlights/clip-table";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
 import {
@@ -34,7 +34,7 @@ export function createMomentList(actions: MomentActions): View {
   const count = element("span", { className: "dc-count" });
   const types = element("select", { dataset: { i18nAttr: "aria-label:director.moments.type" } }, [
     i18nElement("option", { value: "all" }, "highlights.filter.allTypes"),
-    ...TYPES.map((type) => i18nElement("option", { value: type }, eventTypeKey(type))),
+    ...TYPES.map((type) => i18nElement("option", { value: type }, hlEventTypeKey(type))),
   ]);
   const search = element("input", {
     type: "text",
@@ -75,7 +75,7 @@ export function createMomentList(actions: MomentActions): View {
 
   function row(moment: RaceMoment, state: ConsoleState): HTMLElement {
     const { id, type, sessionTime, preRoll, detail, carNumber, driverName } = moment;
-    const label = t(eventTypeKey(type));
+    const label = t(hlEventTypeKey(type));
     const names = state.snapshot.cameras.map(({ GroupName }) => GroupName);
     const cameras = element(
       "select",
@@ -131,7 +131,7 @@ export function createMomentList(actions: MomentActions): View {
       drawn = shown;
       drawnMoments = moments;
 
-      const textOf = ({ type, detail }: RaceMoment) => `${t(eventTypeKey(type))} ${i18n.message(detail)}`;
+      const textOf = ({ type, detail }: RaceMoment) => `${t(hlEventTypeKey(type))} ${i18n.message(detail)}`;
       const found = pageOfMoments(snapshot.moments, state.moments, textOf);
       page = found.page;
       types.value = state.moments.type;

@@ -5,7 +5,7 @@ import { setText } from "../../../public/js/common/write";
 import { surnameOf } from "../../../public/js/driver-format-core";
 import { truncatedClock, truncatedFixed } from "../../../public/js/time-format";
 import { element } from "../dom";
-import { countText } from "../highlights/texts";
+import { hlCount } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
 import { classesOf, hexColor, isRace, sessionText, timeClasses, weatherText } from "./console-core";
@@ -57,7 +57,7 @@ export function createStandings(selectCar: (carIdx: number) => void): View {
     draw(state) {
       const { snapshot, carIdx } = state;
       const { drivers, monitor, replay } = snapshot;
-      setText(count, countText("director.standings.drivers", drivers.length));
+      setText(count, hlCount("director.standings.drivers", drivers.length));
       if (setText(session, monitor.sessionType ? sessionText(snapshot, t) : "")) {
         session.title = session.textContent;
       }

@@ -14,7 +14,7 @@ import { element } from "../dom";
 import { t } from "../i18n";
 import { $ } from "../page";
 import type { PageState } from "./page-state";
-import { countText, hlFmtTime, secondsText } from "./texts";
+import { hlCount, hlFmtTime, secondsText } from "./texts";
 
 interface ClipActions {
   play(clip: HighlightClip): void;
@@ -44,7 +44,7 @@ export function hlRenderTable(state: PageState, actions: ClipActions): void {
       : shown.map((clip) => row(clip, cameraList(clip, state, cameras, actions), actions))),
   );
   const count = $("#hlFilterCount")!;
-  count.textContent = countText("highlights.filter.count", state.clips.length, { shown: shown.length });
+  count.textContent = hlCount("highlights.filter.count", state.clips.length, { shown: shown.length });
 
   pages?.scrollTo(0, scrolled);
   if (!place) return;
@@ -87,7 +87,9 @@ function row(clip: HighlightClip, cameras: HTMLSelectElement, actions: ClipActio
     },
     [
       cell(play),
-      cell(element("span", { className: `hl-type-badge ${badge(clip)}`, text: t(eventTypeKey(clip.type)) })),
+      cell(
+        element("span", { className: `hl-type-badge ${badge(clip)}`, text: t(hlEventTypeKey(clip.type)) }),
+      ),
       figures(hlFmtTime(clip.sessionTime)),
       cell(driver ? participantLabel(driver, t) : "--"),
       cell(clip.events[0]?.position ?? "--"),
@@ -117,7 +119,7 @@ function badge(clip: HighlightClip): string {
   return category !== "YELLOW" && isKnown(category) ? category : "OTHER";
 }
 
-export function eventTypeKey(type: unknown): string {
+export function hlEventTypeKey(type: unknown): string {
   const category = typeCategory(String(type ?? ""));
   return `highlights.eventType.${isKnown(category) ? category : "UNKNOWN"}`;
 }

@@ -19,7 +19,7 @@ import { ACTION_CONTROLS, control } from "./markup";
 import { createPageState } from "./page-state";
 import { hlRenderPhase, hlRenderTimeline, showPlayer } from "./player-view";
 import { BUILD_BUTTONS, chosenScanSpeed, hlRenderScanFeedback, hlRenderStatus } from "./status-view";
-import { speedText } from "./texts";
+import { hlSpeedText } from "./texts";
 
 const STATUS_MS = 2000;
 /** Back or forward, as the buttons say. */
@@ -48,7 +48,7 @@ export function hlInit(): void {
 
 export function hlRenderLanguage(): void {
   for (const list of ["hlScanSpeed", "hlSpeedSelect"]) {
-    for (const option of control<HTMLSelectElement>(list).options) option.text = speedText(option.value);
+    for (const option of control<HTMLSelectElement>(list).options) option.text = hlSpeedText(option.value);
   }
   hlPopulateDriverFilter();
   showTable();

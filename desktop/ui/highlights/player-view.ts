@@ -7,7 +7,7 @@ import { element } from "../dom";
 import { t } from "../i18n";
 import { control } from "./markup";
 import { hlPlaybackQueue, lengthOf, type PageState } from "./page-state";
-import { hlFmtTime, stateText } from "./texts";
+import { hlFmtTime, hlText } from "./texts";
 
 const HL_PHASE_KEYS: Record<PlayerPhase, string> = {
   idle: "highlights.player.idle",
@@ -32,7 +32,7 @@ export function showPlayer(state: PageState): void {
 export function hlRenderPhase({ player, note, isRefused }: PageState): void {
   const { phase, text } = player;
   const line = control("hlPlayerState");
-  line.textContent = stateText(note ?? text ?? null) || t(HL_PHASE_KEYS[phase]);
+  line.textContent = hlText(note ?? text ?? null) || t(HL_PHASE_KEYS[phase]);
   line.classList.toggle("error", phase === "error" || isRefused);
   control("hlPlayIcon").hidden = phase === "playing";
   control("hlPauseIcon").hidden = phase !== "playing";

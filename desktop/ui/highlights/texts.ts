@@ -16,12 +16,12 @@ export function hlFmtTime(seconds: number): string {
 }
 
 /** Nothing counts as many, in every language. */
-export const countText = (key: string, count: number, params: Record<string, unknown> = {}): string =>
+export const hlCount = (key: string, count: number, params: Record<string, unknown> = {}): string =>
   t(`${key}.${count === 1 ? "one" : "other"}`, { ...params, count });
 
-export const speedText = (value: unknown): string => `${i18n.formatNumber(Number(value))}×`;
+export const hlSpeedText = (value: unknown): string => `${i18n.formatNumber(Number(value))}×`;
 
-export function stateText(text: StateText): string {
+export function hlText(text: StateText): string {
   if (!text) return "";
   if ("message" in text) return serverText(text.message);
   const params = Object.entries(text.params ?? {}).map(([name, value]) => [
