@@ -52,9 +52,9 @@ test.each<[string, Partial<DirectorSnapshot["auto"]>, string]>([
   expect(modeText({ ...NOTHING_KNOWN.auto, ...auto }, t)).toBe(text);
 });
 
-test.each<[string, Partial<DirectorSnapshot["monitor"]>, string, boolean?]>([
+test.each<[string, Partial<DirectorSnapshot["monitor"]>, string]>([
   ["by laps", { sessionName: "RACE", lapsTotal: 30, remaining: 604800 }, "RACE · Lap 12/30"],
-  ["past its flag", { sessionName: "RACE", lapsTotal: 11, remaining: 0 }, "RACE · Lap 11/11", true],
+  ["past its flag", { sessionName: "RACE", lapsTotal: 11, remaining: 0 }, "RACE · Lap 11/11 · 00:00 left"],
   [
     "whose time is up",
     { sessionName: "QUALIFY", lapsTotal: 0, remaining: 0 },
@@ -62,8 +62,8 @@ test.each<[string, Partial<DirectorSnapshot["monitor"]>, string, boolean?]>([
   ],
   ["by time", { sessionName: "RACE", lapsTotal: 10_000, remaining: 3725 }, "RACE · Lap 12 · 1:02:05 left"],
   ["without an end", { lapsTotal: 0, remaining: 86_400 }, "SESSION · Lap 12"],
-])("a session %s", (_, monitor, text, isFinished = false) => {
-  const drivers = [11, 12, 10].map((lap) => ({ ...race.drivers[0]!, lap, isFinished }));
+])("a session %s", (_, monitor, text) => {
+  const drivers = [11, 12, 10].map((lap) => ({ ...race.drivers[0]!, lap }));
   const snapshot = { ...NOTHING_KNOWN, drivers, monitor: { ...NOTHING_KNOWN.monitor, ...monitor } };
   expect(sessionText(snapshot, t)).toBe(text);
 });

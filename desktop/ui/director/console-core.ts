@@ -88,9 +88,7 @@ export function sessionText({ monitor, drivers }: DirectorSnapshot, t: Translate
   // Past the flag the cars are on a lap that the race doesn't have.
   const newest = Math.max(0, ...drivers.map((driver) => driver.lap));
   const lap = t("director.standings.lap", { lap: hasTotal ? Math.min(newest, lapsTotal) : newest });
-  // A race over laps has no clock, and past its flag the host still gives it one that has run out.
-  const isOver = drivers.some(({ isFinished }) => isFinished);
-  const isTimed = !isOver && remaining >= 0 && remaining < NO_LIMIT.seconds;
+  const isTimed = remaining >= 0 && remaining < NO_LIMIT.seconds;
   return [
     sessionName || t("director.standings.session"),
     hasTotal ? `${lap}/${lapsTotal}` : lap,
@@ -99,14 +97,14 @@ export function sessionText({ monitor, drivers }: DirectorSnapshot, t: Translate
 }
 
 export function weatherText({ airTemp, trackTemp, windSpeed }: DirectorMonitor, t: Translate): string {
-  const parts: [key: string, value: number | undefined][] = [
-    ["air", airTemp],
-    ["track", trackTemp],
-    ["wind", windSpeed === undefined ? undefined : windSpeed * 3.6],
+  const parts: [key: string, param: string, value: number | undefined][] = [
+    ["air", "temp", airTemp],
+    ["track", "temp", trackTemp],
+    ["wind", "speed", windSpeed === undefined ? undefined : windSpeed * 3.6],
   ];
   return parts
-    .filter(([, value]) => Number.isFinite(value))
-    .map(([key, value]) => t(`director.weather.${key}`, { value: Math.round(value!) }))
+    .filter(([, , value]) => Number.isFinite(value))
+    .map(([key, param, value]) => t(`director.weather.${key}`, { [param]: Math.round(value!) }))
     .join(SEPARATOR);
 }
 
