@@ -89,6 +89,7 @@ const CAR_NUMBER_FIELDS = ["carNum", "carNumber", "CarNumber", "number"];
 const NAME_FIELDS = ["name", "driverName", "UserName", "userName"];
 /** Not cars: what a camera can follow in place of one. */
 const CAMERA_TARGETS: readonly string[] = ["leader", "incident"];
+export const isCameraTarget = (car: unknown): boolean => CAMERA_TARGETS.includes(textOf(car).toLowerCase());
 
 export function clipParticipants(clip: AnyClip = {}): ClipParticipant[] {
   const found: ClipParticipant[] = [];
@@ -141,7 +142,7 @@ function participantFrom(raw: unknown, role: string): ClipParticipant | undefine
   const carIdx = isGiven(given) && given !== "" && Number.isFinite(Number(given)) ? Number(given) : null;
   const carNum = carNumber(first(CAR_NUMBER_FIELDS));
   const name = textOf(first(NAME_FIELDS));
-  if (CAMERA_TARGETS.includes(carNum.toLowerCase()) && !(carIdx !== null && carIdx >= 0)) return undefined;
+  if (isCameraTarget(carNum) && !(carIdx !== null && carIdx >= 0)) return undefined;
   if (carIdx === null && !carNum && !name) return undefined;
   return { carIdx, carNum, name, role: textOf(record["role"]) || role };
 }

@@ -33,6 +33,18 @@ test.each<[string, Partial<ReplayStateRecord>, frame: number | null, reached: bo
   expect(!(result instanceof Error)).toBe(reached);
 });
 
+test.each<[string, car: string, answer: object, reached: boolean]>([
+  ["the car is not there yet", "7", { groupNum: 4, carIdx: 12 }, false],
+  ["nobody knows its car", "7", { groupNum: 4, carIdx: -1 }, true],
+  ["whoever leads has changed", " Leader ", { groupNum: 4, carIdx: 12 }, true],
+  ["this track has another group", "7", { groupNum: 5, carIdx: 3 }, false],
+  ["the host names no other group", "7", {}, true],
+])("a camera is on air: %s", async (_, car, answer, reached) => {
+  const replayCamera = async () => ({ ok: true, ...answer });
+  const sync = syncWith({ camGroupNumber: 4, camCarIdx: 3 }, { replayCamera });
+  expect(!((await settled(sync.camera(car, 4, "TV1"))) instanceof Error)).toBe(reached);
+});
+
 test("a fast cut runs on where it can, and else lands early", async () => {
   const target: ReplayTarget = {
     ...{ sessionNum: 2, sessionTimeMS: 100_000, frameNum: null, carNum: "7" },
