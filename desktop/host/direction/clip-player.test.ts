@@ -108,6 +108,7 @@ function open(at = "race+1000"): void {
     liveOrder: () => [{ carIdx: LEADER }],
     onClip() {},
     nextMoment: () => new Promise((resolve) => (tellOfMoment = resolve)),
+    log() {},
   });
   simulator.start({
     onConnection() {},

@@ -88,6 +88,7 @@ export interface ClipPlayerParts extends Omit<ClipTapeParts, "newest"> {
   onClip(): void;
   /** Resolves once the graphics have heard of another frame. */
   nextMoment(): Promise<void>;
+  log(line: string): void;
 }
 
 interface PlayerState {
@@ -288,6 +289,8 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     const askedMs = performance.now();
     await tape.windTo(clip, offsetS, speed, failure);
     const tookMs = performance.now() - askedMs;
+    const timing = { mode: clip.mode, path: speed > 0 ? "running" : "held", totalMs: Math.round(tookMs) };
+    parts.log(`[highlights] cut timing ${JSON.stringify(timing)}`);
     const { windsInMs } = state;
     const learnt = windsInMs + NEWEST_COUNTS * (tookMs - windsInMs);
     if (speed > 0) state = { ...state, windsInMs: Math.min(learnt, MOST_WINDS_IN_MS) };

@@ -123,6 +123,7 @@ export function createDirection(parts: DirectionParts): Direction {
       replayFeed.showAnew();
     },
     nextMoment: replayFeed.nextMoment,
+    log: parts.log,
   });
 
   const forDirector = { desk, tape, stingers, moments, config, session, live: timing.positions };
