@@ -15,8 +15,8 @@ beforeAll(async () => {
 }, 60_000);
 afterAll(() => stage.stop());
 
-/** A card that stands still at this moment, and what the page says of it. */
-async function show(
+/** A card that stands still at this moment. Returns what the page has said of it so far. */
+function send(
   kind: ReplayTransitionState["kind"],
   holdMs: number,
   more: Partial<ReplayTransitionState> = {},
@@ -39,8 +39,12 @@ async function show(
     audio: { enabled: true, audioEnabled: false, audioUrl: "", audioMode: "both", volume: 70 },
     ...more,
   });
-  const answer = () =>
+  return () =>
     stage.heard.find((message) => message.event === "ReplayTransitionReady" && message["id"] === id);
+}
+
+async function show(...card: Parameters<typeof send>) {
+  const answer = send(...card);
   await expect.poll(answer, PATIENTLY).toBeTruthy();
   return answer()!;
 }
@@ -97,16 +101,22 @@ test("the cuts of a reel are covered, though it takes the graphics off the pictu
   stage.send("MiniclipPresentation", { on: false, selective: false });
 });
 
-test("a card that takes over from another leaves no gap, however long its picture takes", async () => {
-  await show("cut", 170);
+/** A picture that comes when it is told to. */
+async function holdBack(picture: string): Promise<() => void> {
   let deliver = () => {};
   const ordered = new Promise<void>((resolve) => {
     deliver = resolve;
   });
-  await page.route("**/slow.png", async (route) => {
+  await page.route(`**${picture}`, async (route) => {
     await ordered;
     await route.continue({ url: new URL(PICTURE, stage.origin).href });
   });
+  return deliver;
+}
+
+test("a card that takes over from another leaves no gap, however long its picture takes", async () => {
+  await show("cut", 170);
+  const deliver = await holdBack("/slow.png");
   const driver = show("driver", 600, { imageUrl: "/slow.png" });
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(await page.locator("#replay-transition").isVisible()).toBe(true);
@@ -114,6 +124,20 @@ test("a card that takes over from another leaves no gap, however long its pictur
   deliver();
   expect(await driver).not.toHaveProperty("error");
   expect(await opacity()).toEqual(OPAQUE);
+});
+
+test("a card that is overtaken while it is prepared says nothing, and leaves the next one alone", async () => {
+  const drawn = () =>
+    page.locator("#replay-transition").evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL());
+  const deliver = await holdBack("/late.png");
+  const overtaken = send("driver", 600, { imageUrl: "/late.png" });
+  await page.waitForRequest("**/late.png");
+  expect(await show("lap", 2500)).not.toHaveProperty("error");
+  const next = await drawn();
+  deliver();
+  await page.waitForTimeout(500);
+  expect(overtaken()).toBeUndefined();
+  expect(await drawn()).toBe(next);
 });
 
 test("a card without its picture never shows, and says so; nor does one stay when the host is lost", async () => {
