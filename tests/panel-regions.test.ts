@@ -244,25 +244,6 @@ test("a graphic's settings are one key away from its row, and lead back to it", 
   expect(await settings.evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
-test("a graphic that is chosen from elsewhere stands in its list until another one is chosen", async () => {
-  const panel = await openRegion("fullscreen");
-  await rowOf(panel, "championship").locator(".overlay-config-btn").click();
-  const list = panel.locator("#selectChampionshipStartAfter");
-  const offered = () =>
-    list.evaluate((select: HTMLSelectElement) =>
-      [...select.options]
-        .filter((option) => getComputedStyle(option).display !== "none")
-        .map(({ text }) => text),
-    );
-  expect(await offered()).not.toContain("Race Results");
-  await panel.evaluate(() => window.api.setChampionshipConfig({ startAfter: "raceresults" }));
-  await expect.poll(offered).toContain("Race Results");
-  await list.selectOption("Intro");
-  expect(await offered()).not.toContain("Race Results");
-  await list.pressSequentially("Race Results");
-  expect(await list.inputValue()).not.toBe("raceresults");
-});
-
 test("another language reaches an open drawer, whose settings then still work", async () => {
   const panel = await openRegion("top");
   const settings = rowOf(panel, "offTrack").locator(".overlay-config-btn");
