@@ -309,8 +309,6 @@ export interface BridgeNotices {
   onAirChange: AirTimes;
   /** Which regions follow the simulator's replay. */
   onPlaybackChange: Record<string, boolean>;
-  /** Somebody came to the session or left it, or it is another one. */
-  onDriversChange: readonly EntryListDriver[];
   /** Several times a second while a reel plays. */
   onReelPlayer: ReelPlayer;
   onSDKStatus: boolean;

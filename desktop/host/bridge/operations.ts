@@ -39,7 +39,7 @@ import { webPageAddress } from "../windows/mirror-requests";
 import type { Operations } from "./bridge";
 import { createClipOperations } from "./clip-operations";
 import { createDirectorOperations } from "./director-operations";
-import type { EntryList } from "./entry-list";
+import { entryListOf } from "./entry-list";
 import { createHighlightOperations } from "./highlight-operations";
 import { createMirrorOperations, type MirrorOperationParts } from "./mirror-operations";
 import { createReplayOperations } from "./replay-operations";
@@ -54,7 +54,6 @@ export interface OperationParts extends MirrorOperationParts {
   setPlayback(region: Region, isOn: boolean): void;
   tower(): TowerSight;
   direction: Direction;
-  entryList: EntryList;
   shortcuts: Shortcuts;
   session(): SessionInfoRecord;
   isConnected(): boolean;
@@ -187,7 +186,7 @@ export function createOperations(parts: OperationParts): Operations {
       wanted === undefined || wanted === port() ? { ok: true } : refuse("notAvailable"),
     stopServer: () => refuse("notAvailable"),
     getServerPort: port,
-    getDrivers: () => ({ ok: true, drivers: parts.entryList.drivers }),
+    getDrivers: () => ({ ok: true, drivers: entryListOf(session()) }),
     cameraGetGroups: () => ({ ok: true, groups: cameraGroupsOf(session()) }),
     getSDKStatus: parts.isConnected,
     isSimulated: () => parts.isSimulated,

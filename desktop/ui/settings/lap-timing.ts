@@ -16,6 +16,7 @@ import { sendSetting } from "./settings";
 let manualDrivers: string[] = [];
 let drivers: readonly EntryListDriver[] = [];
 let changesOnTheirWay = 0;
+let wasManual = false;
 
 export function buildLapTiming(place: Element): void {
   place.append(
@@ -43,7 +44,6 @@ export function drawLapTiming({ laptiming }: Partial<Configuration>): void {
 export function bindLapTiming(): void {
   $("#btnLtClear")?.addEventListener("click", () => commit([]));
   $("#toggleLtAutoMode")?.addEventListener("click", renderLtMode);
-  api.onDriversChange(showDrivers);
   i18n.onChange(() => {
     renderLtMode();
     drawDrivers();
@@ -55,15 +55,14 @@ const isManual = () => !isTog($("#toggleLtAutoMode"));
 function renderLtMode(): void {
   const label = $("#labelLtMode");
   if (label) label.textContent = t(`overlays.laptiming.${isManual() ? "modeManual" : "modeAuto"}`);
+  // Whoever turns to manual mode chooses among those who drive now.
+  if (isManual() && !wasManual) void loadDrivers();
+  wasManual = isManual();
 }
 
-export async function loadDrivers(): Promise<void> {
+async function loadDrivers(): Promise<void> {
   const answer = await api.getDrivers().catch(() => undefined);
-  if (answer?.ok && answer.drivers) showDrivers(answer.drivers);
-}
-
-function showDrivers(known: readonly EntryListDriver[]): void {
-  drivers = known;
+  if (answer?.ok && answer.drivers) drivers = answer.drivers;
   drawDrivers();
 }
 
