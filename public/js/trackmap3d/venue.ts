@@ -23,6 +23,9 @@ export interface Venue extends DayNight {
 /** Light out of windows, which the kerbs also catch. */
 export const WINDOW_GLOW = "#ffc98a";
 
+/** Of corner labels, and of trees, which darken it each by itself. */
+export const WHITE = "#ffffff";
+
 /** The venue's surfaces lie this high, in metres, so that no two of them fight for the same pixels. */
 export const HEIGHTS = Object.freeze({
   ground: -0.06,
