@@ -1,7 +1,7 @@
 // The map lies open to whoever looks at it in a browser, and to tests and measurements, which drive it by hand.
 
-import type { Stage } from "../scene/stage";
 import { applySettings } from "./settings";
+import type { Stage } from "./stage";
 import type { Film, TrackMap, World } from "./track-map";
 
 interface Controls extends Film {

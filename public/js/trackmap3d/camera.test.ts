@@ -1,9 +1,9 @@
 import { readFileSync } from "node:fs";
 import { PerspectiveCamera, Vector3 } from "three";
 import { expect, test } from "vitest";
-import type { Stage } from "../scene/stage";
 import { Director } from "./camera";
 import { LoopbackRace, Race } from "./race";
+import type { Stage } from "./stage";
 import { buildTrack, type TrackModel } from "./track";
 import { createView } from "./view";
 import { Zoom } from "./zoom";

@@ -3,9 +3,9 @@
 
 import { MathUtils, Vector3 } from "three";
 import { mix, smoothstep, wrapAngle } from "../scene/numbers";
-import type { Stage } from "../scene/stage";
 import { type Battle, BattleChoice, FIGHT } from "./battle-choice";
 import type { RaceCar, RaceSource } from "./race-car";
+import type { Stage } from "./stage";
 import type { TrackModel } from "./track";
 import type { FollowMode } from "./view";
 import { baseDistance, type Zoom } from "./zoom";

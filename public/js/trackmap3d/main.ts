@@ -1,12 +1,12 @@
 // The map itself, whatever page it is on and whoever drives: its world is built once, and then filmed picture by picture.
 
-import { createSky } from "../scene/sky";
-import { createStage, type Stage } from "../scene/stage";
 import { layOpen } from "./by-hand";
 import { Director } from "./camera";
 import { CarVisuals } from "./car-visuals";
 import type { RaceSource } from "./race-car";
 import { buildScenery, type VenueLayers } from "./scenery";
+import { createSky } from "./sky";
+import { createStage, type Stage } from "./stage";
 import { Tags } from "./tags";
 import type { TrackModel } from "./track";
 import type { Film, TrackMap, World } from "./track-map";

@@ -1,8 +1,8 @@
 import { PerspectiveCamera } from "three";
 import { expect, test, vi } from "vitest";
-import type { Stage } from "../scene/stage";
 import type { Director } from "./camera";
 import type { RaceSource } from "./race-car";
+import type { Stage } from "./stage";
 import { Tags } from "./tags";
 import type { TrackModel } from "./track";
 import { createView } from "./view";

@@ -2,9 +2,9 @@
 
 import { Vector3 } from "three";
 import { clamp } from "../scene/numbers";
-import type { Stage } from "../scene/stage";
 import type { Director } from "./camera";
 import type { RaceCar, RaceSource } from "./race-car";
+import type { Stage } from "./stage";
 import type { TrackModel } from "./track";
 import type { MapView } from "./view";
 

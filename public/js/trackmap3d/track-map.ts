@@ -1,11 +1,11 @@
 // What the map consists of, and what can be done with it.
 
-import type { Sky } from "../scene/sky";
-import type { Stage } from "../scene/stage";
 import type { Director } from "./camera";
 import type { CarVisuals } from "./car-visuals";
 import type { RaceSource } from "./race-car";
 import type { Scenery } from "./scenery";
+import type { Sky } from "./sky";
+import type { Stage } from "./stage";
 import type { Tags } from "./tags";
 import type { TrackModel } from "./track";
 import type { MapView, PerformanceLevel } from "./view";

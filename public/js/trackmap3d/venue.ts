@@ -10,7 +10,7 @@ import {
   type Scene,
   type Texture,
 } from "three";
-import type { DayNight } from "../scene/day-night";
+import type { DayNight } from "./day-night";
 import type { GroundPoint, TrackModel } from "./track";
 
 export interface Venue extends DayNight {

@@ -2,9 +2,8 @@
 
 import { Color, DirectionalLight, FogExp2, HemisphereLight, MathUtils, PMREMGenerator, Vector3 } from "three";
 import { RoomEnvironment } from "three/addons/environments/RoomEnvironment.js";
-import { mix, smoothstep, wrap } from "./numbers";
+import { mix, smoothstep } from "../scene/numbers";
 import type { Stage } from "./stage";
-import { sunHeight } from "./sun";
 
 const colour = (text: string) => new Color(text);
 /** `dome` is how bright sky and soil are, `mirrored` how much of the surroundings shows in what is polished. */
@@ -26,6 +25,8 @@ const DAY = {
   exposure: 0.88,
   glowsFrom: 3.1,
 };
+/** Degrees at noon. A summer's day, wherever the circuit is. */
+const HIGHEST_SUN = 62;
 const SUN = { low: colour("#ff9a55"), high: colour("#fff3e2"), light: 3.1 };
 const MOON = { colour: "#a9c0ff", light: 1.35 };
 /** Of the town's lamps, from one side. */
@@ -82,7 +83,8 @@ export function createSky({ scene, camera, renderer, composer, bloom }: Stage, s
   return {
     setShadowMap,
     setHour(hour) {
-      const elevation = sunHeight(wrap(hour, 24));
+      // It rises at six.
+      const elevation = HIGHEST_SUN * Math.sin((Math.PI * (hour - 6)) / 12);
       day = smoothstep(-10, 14, elevation);
       const azimuth = MathUtils.degToRad(90 + (hour - 6) * 15);
       const height = MathUtils.degToRad(Math.max(elevation, 5));

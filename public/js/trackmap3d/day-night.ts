@@ -1,6 +1,6 @@
 // Materials between night and day. They are made as they look at night, and each notes here how it differs by day.
 import { Color, type Material } from "three";
-import { mix } from "./numbers";
+import { mix } from "../scene/numbers";
 
 export interface DayNight {
   /** The colour by day is that of the night times these factors; one alone stands for all three. */
