@@ -43,14 +43,12 @@ export function openHost(surroundings: Surroundings) {
   let config = settingsAtFirst();
   /** As the panel has heard it. */
   let air: AirTimes = {};
-  let airAtMs = 0;
   let parts = start();
 
   function start(): Parts {
     const started = startParts(surroundings, () => config);
     started.schedule.onAirChange((times) => {
       air = times;
-      airAtMs = performance.now();
     });
     return started;
   }
@@ -65,9 +63,6 @@ export function openHost(surroundings: Surroundings) {
     get air() {
       return air;
     },
-    /** As the panel counts it down. */
-    endsAtMs: (item: RegionItem) => airAtMs + (air[item]?.leftMs ?? 0),
-
     change(change: Change) {
       if (!change.ok) throw new Error(change.error);
       const before = config;
