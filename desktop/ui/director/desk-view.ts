@@ -110,12 +110,10 @@ export function createDesk(actions: DeskActions): View {
         ({ shows }) => shows[0]!.length > 0,
       ),
     );
-    const onAir = airOf(state) === "none" ? undefined : cameraOnAir(state);
     for (const camera of cameras.querySelectorAll("button")) {
       const name = camera.dataset["camera"]!;
       camera.disabled = !canCut;
       camera.setAttribute("aria-pressed", String(name === state.camera));
-      camera.classList.toggle("on-air", name === onAir);
     }
   }
 

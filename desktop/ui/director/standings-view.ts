@@ -18,7 +18,6 @@ const FIGHT_S = 1;
 export function createStandings(selectCar: (carIdx: number) => void): View {
   const count = element("span", { className: "hint" });
   const session = element("span", { className: "dc-session" });
-  const frozen = i18nElement("span", { className: "dc-frozen" }, "director.map.frozen");
   const weather = element("p", { className: "hint" });
   const waiting = i18nElement("p", { className: "dc-note" }, "director.standings.waiting");
   const body = element("tbody");
@@ -34,7 +33,6 @@ export function createStandings(selectCar: (carIdx: number) => void): View {
       i18nElement("h3", {}, "director.standings.title"),
       count,
       session,
-      frozen,
     ]),
     element(
       "div",
@@ -62,7 +60,6 @@ export function createStandings(selectCar: (carIdx: number) => void): View {
         session.title = session.textContent;
       }
       setText(weather, weatherText(monitor, t));
-      frozen.hidden = !monitor.frozen;
       waiting.hidden = drivers.length > 0;
       // Gaps that run on with every frame can't be read.
       const second = Math.floor(monitor.sessionTime);
@@ -204,7 +201,6 @@ const isOutOfRace = ({ isOut }: DirectorDriver, isOfRace: boolean): boolean => i
 function rowStates(driver: DirectorDriver, marks: Marks): string[] {
   const states = {
     selected: marks.isSelected,
-    "on-air": marks.isOnAir,
     fight: marks.isFighting,
     "off-track": driver.isOffTrack,
     out: isOutOfRace(driver, marks.isRace),

@@ -160,13 +160,13 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
 }
 
 /** The short way, also over the line. */
-export function way(from: number | undefined, to: number): { from: number; to: number } {
+function way(from: number | undefined, to: number): { from: number; to: number } {
   if (from === undefined) return { from: to, to };
   const distance = wrapLap(to - from + 0.5) - 0.5;
   return Math.abs(distance) > JUMP ? { from: to, to } : { from, to: from + distance };
 }
 
-export const glide = (from: number, to: number, share: number): number =>
+const glide = (from: number, to: number, share: number): number =>
   wrapLap(from + (to - from) * Math.min(Math.max(share, 0), 1));
 
 interface Road {
