@@ -1,7 +1,6 @@
 // Reads what the card of the last four laps is to show: two drivers and four laps, whatever of them is missing.
 
 import type { ComparedLaps, Last4LapsShow } from "../../../contract/feed";
-import { wholeFrom } from "../common/whole-from";
 
 const LAPS = [0, 1, 2, 3];
 const ROWS = [0, 1];
@@ -28,4 +27,10 @@ function normalizeRow(row: Partial<ComparedLaps> | undefined, at: number): Compa
       return { type: cells[lap]?.type === "delta" && value < 0 ? "delta" : "time", value };
     }),
   };
+}
+
+/** The whole number that is given, or the other one; never below the lowest. */
+function wholeFrom(lowest: number, given: unknown, otherwise: number): number {
+  const number = Math.trunc(Number(given ?? Number.NaN));
+  return Math.max(lowest, Number.isFinite(number) ? number : otherwise);
 }
