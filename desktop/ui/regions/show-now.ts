@@ -28,7 +28,7 @@ export async function handleShowOverlayNow({ region, key: item }: ItemChoice): P
   };
   const missed = (failure: Error) => {
     console.warn(`[panel] [${region}]`, failure);
-    say("retry", false, t("connection.missed"));
+    say("retry", false, t("server.request.timeout"));
   };
 
   setUnseen(item, false);
