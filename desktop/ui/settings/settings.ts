@@ -141,11 +141,6 @@ function showDependentRows(): void {
     if (!control || !rows) continue;
     const applies = (typeof when.is === "boolean" ? isTog(control) : control.value) === when.is;
     if (when.otherwise === "hidden") rows.hidden = !applies;
-    else {
-      rows.style.opacity = applies ? "1" : "0.4";
-      // For those who can't see that.
-      rows.setAttribute("role", "group");
-      rows.setAttribute("aria-disabled", String(!applies));
-    }
+    else rows.style.opacity = applies ? "1" : "0.4";
   }
 }
