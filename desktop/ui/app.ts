@@ -100,10 +100,11 @@ async function startAgain(): Promise<void> {
 }
 
 async function start(): Promise<void> {
-  await refreshRegionRuntime();
   const show = expectSettings();
   try {
-    show(await api.getConfig());
+    const config = await api.getConfig();
+    await refreshRegionRuntime();
+    show(config);
   } catch (failure) {
     console.warn("[panel] Could not read the settings:", failure);
     offerRetry();
