@@ -13,8 +13,8 @@ const { width: WIDTH, height: HEIGHT } = PICTURE;
 const FACE = "ScreenBrand, sans-serif";
 const [FIRST_NAME, SURNAME] = [`300 61px ${FACE}`, `400 61px ${FACE}`];
 
-/** The camera sees no more of a row, and closes in on it. */
-const WIDEST_NAME = 1050;
+/** Longer names are narrower. */
+const WIDEST_NAME = 1300;
 
 export class CelebrationScreen {
   readonly canvas = createCanvas(WIDTH, HEIGHT);
