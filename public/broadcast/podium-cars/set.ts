@@ -80,7 +80,7 @@ export function buildSet(
 
   for (const row of steps(0, 8)) {
     box(back, 80, 0.27, 1.05, wall, 0, 0.4 + 0.47 * row, -22 - row);
-    box(back, 80, 0.12, 0.56, row < 7 && row % 3 === 0 ? white : red, 0, 0.65 + 0.47 * row, -22 - row);
+    box(back, 80, 0.12, 0.56, row % 3 === 0 ? white : red, 0, 0.65 + 0.47 * row, -22 - row);
   }
   box(back, 84, 0.22, 12, white, 0, 6.8, -26.3);
   for (const x of steps(-39, 39, 6)) {

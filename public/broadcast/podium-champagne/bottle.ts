@@ -63,7 +63,7 @@ export function createBottle(noise: Texture): {
   const body = mesh(bottle, outline.rotateZ(-Math.PI / 2), glass);
   body.name = "green-glass-bottle";
   body.castShadow = true;
-  ring(bottle, glass, 0.229, 0.0035, 0.916);
+  ring(bottle, glass, 0.229, 0.0035, 96, 0.916);
 
   const foil = new MeshPhysicalMaterial({
     map: foilMap(),
@@ -73,9 +73,9 @@ export function createBottle(noise: Texture): {
     bumpScale: 0.0022,
   });
   limb(bottle, [-1.46, 0, 0], [-0.86, 0, 0], 0.1, 0.108, foil);
-  limb(bottle, [-1.5075, 0, 0], [-1.4325, 0, 0], 0.101, 0.1, foil);
-  ring(bottle, foil, 0.101, 0.0022, -1.43);
-  ring(bottle, foil, 0.108, 0.0022, -0.871);
+  mesh(bottle, new CylinderGeometry(0.101, 0.1, 0.075, 64).rotateZ(Math.PI / 2), foil, -1.47);
+  ring(bottle, foil, 0.101, 0.0022, 64, -1.43);
+  ring(bottle, foil, 0.108, 0.0022, 64, -0.871);
 
   const grain = noise.clone();
   grain.repeat.set(8, 3);
@@ -132,8 +132,15 @@ export function wrapGeometry(
   return sheet;
 }
 
-function ring(parent: Group, material: Material, radius: number, tube: number, x: number): void {
-  mesh(parent, new TorusGeometry(radius, tube, 8, 96), material, x).rotation.y = Math.PI / 2;
+function ring(
+  parent: Group,
+  material: Material,
+  radius: number,
+  tube: number,
+  segments: number,
+  x: number,
+): void {
+  mesh(parent, new TorusGeometry(radius, tube, 8, segments), material, x).rotation.y = Math.PI / 2;
 }
 
 function foilMap(): Texture {
