@@ -3,7 +3,7 @@
 import { clamp, smoothstep } from "../../js/scene/numbers";
 import { createCanvas, type Pen } from "../../js/scene/paint";
 import { seeded } from "../podium-3d/materials";
-import { PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
+import { CAPITALS_RISE, PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
 
 const WIDTH = PICTURE.width;
 /** Of the letters in which the bubbles are placed. The title's own size stretches them. */
@@ -75,7 +75,7 @@ function dotsOf(word: string, draw: () => number): Dot[] {
   pen.font = `400 ${LETTERS}px ScreenBrand`;
   pen.textAlign = "center";
   pen.textBaseline = "middle";
-  pen.fillText(word, WIDTH / 2, 80);
+  pen.fillText(word, WIDTH / 2, 80 + CAPITALS_RISE * LETTERS);
   const { data } = pen.getImageData(0, 0, WIDTH, 160);
   const dots: Dot[] = [];
   for (let y = 35; y <= 123; y += 2) {

@@ -11,6 +11,9 @@ export const PICTURE = { width: 1536, height: 736 };
 /** Heights are those of the design, which is 864 high. */
 export const SCALE = PICTURE.height / 864;
 
+/** Capitals stand above the middle of their typeface, by this share of its size. */
+export const CAPITALS_RISE = 0.08;
+
 /** When the winner's name begins to come, and how much later each of the others. */
 export const NAMES_COME = { from: 3.86, next: 0.065 };
 

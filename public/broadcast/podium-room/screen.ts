@@ -5,7 +5,7 @@ import { firstNameOf, surnameOf } from "../../js/driver-format-core";
 import { smoothstep } from "../../js/scene/numbers";
 import { createCanvas, type Pen, textureOf } from "../../js/scene/paint";
 import { ChampagneLetters } from "./bubbles";
-import { NAMES_COME, PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
+import { CAPITALS_RISE, NAMES_COME, PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
 
 export { DURATION, screenState } from "./screen-timeline";
 
@@ -51,7 +51,7 @@ export class CelebrationScreen {
     const line = (text: string, y: number, size: number, alpha: number, weight = 300) => {
       pen.globalAlpha = alpha;
       pen.font = `${weight} ${size}px ${FACE}`;
-      pen.fillText(text, WIDTH / 2, SCALE * y, 0.89 * WIDTH);
+      pen.fillText(text, WIDTH / 2, SCALE * y + CAPITALS_RISE * size, 0.89 * WIDTH);
     };
     const title = state.titleAlpha * smoothstep(0.25, 0.73, time);
     line("CONGRATULATIONS", state.titleY, state.titleSize, title, 400);
