@@ -109,7 +109,7 @@ float creases(vec3 at) {
 }
 vec3 sewn(vec3 at) {
   float side = abs(at.x), up = at.y, slope = up + 0.45 * side;
-  float trunk = 1.0 - past(0.225, side), sleeve = 1.0 - trunk, above = past(1.04, up);
+  float trunk = 1.0 - past(0.225, side), sleeve = 1.0 - trunk, above = past(1.049, up);
   float flank = side - 0.1 * abs(up - 1.12);
   vec3 cloth = mainCloth;
   cloth = mix(cloth, yokeCloth, past(0.128, flank) * above * trunk);
@@ -124,9 +124,9 @@ vec3 sewn(vec3 at) {
   seam += (line(0.0, 0.002, at.z - 0.012) * (1.0 - past(0.95, up)) * past(0.1, side)) + line(0.9, 0.0018, up + 0.3 * side) * trunk;
   cloth *= 1.0 - 0.45 * min(seam, 1.0);
   // The belt, its edge stitched and its buckle closed.
-  float belt = past(1.0, up) * (1.0 - above) * trunk;
+  float belt = past(1.009, up) * (1.0 - above) * trunk;
   cloth = mix(cloth, vec3(0.012), belt);
-  cloth = mix(cloth, vec3(0.05), belt * (line(1.005, 0.0015, up) + line(1.035, 0.0015, up)));
+  cloth = mix(cloth, vec3(0.05), belt * (line(1.014, 0.0015, up) + line(1.044, 0.0015, up)));
   // The zip under its flap.
   float front = past(0.02, at.z) * past(0.88, up) * (1.0 - belt);
   cloth *= 1.0 - front * (0.7 * line(0.0, 0.005, at.x) + 0.3 * line(0.016, 0.0015, side) * (1.0 - past(1.49, up)));

@@ -74,7 +74,7 @@ export function sewPatches(
     patches.push(
       { ...logo(brandLogo, 0.105, 0.042), origin: aside(along(trunk, 0.71), 0.088), direction: FRONT },
       { ...logo(seriesLogo, 0.1, 0.05), origin: aside(along(trunk, 0.71), -0.088), direction: FRONT },
-      { ...belt, origin: along(trunk, 0.124), direction: FRONT },
+      { ...belt, origin: along(trunk, 0.136), direction: FRONT },
     );
   }
   for (const patch of patches) sew(suit, patch);
