@@ -12,7 +12,7 @@ import {
 } from "three";
 import { contrastRatio, firstNameOf, relativeLuminance, surnameOf } from "../../js/driver-format-core";
 import { createCanvas, type Pen } from "../../js/scene/paint";
-import { canvasMap, flagMap, type Point } from "../podium-3d/materials";
+import { canvasMap, type Point } from "../podium-3d/materials";
 import { BACK_NAME } from "../podium-3d/part-names";
 import type { NameMark, PersonFigure } from "../podium-3d/people";
 import { project } from "../podium-3d/projection";
@@ -186,8 +186,51 @@ function paintFlag(
   flagMaps: Badges["flagMaps"],
 ): void {
   const drawing = flagMaps && Object.hasOwn(flagMaps, country) ? flagMaps[country]!.image : undefined;
-  const isDrawn = (drawing as Partial<Logo> | undefined)?.width;
-  pen.drawImage((isDrawn ? drawing : flagMap(country).image) as Logo, x, y, width, height);
+  if ((drawing as Partial<Logo> | undefined)?.width) pen.drawImage(drawing as Logo, x, y, width, height);
+  else drawFlag(pen, country, [x, y, width, height]);
+}
+
+/** Without the flags of an event, such as in the ceremony that stands in for one. */
+function drawFlag(
+  pen: Pen,
+  country: string,
+  [x, y, width, height]: readonly [number, number, number, number],
+): void {
+  const fill = (color: string, left: number, top: number, wide: number, high: number) => {
+    pen.fillStyle = color;
+    pen.fillRect(left, top, wide, high);
+  };
+  pen.save();
+  pen.beginPath();
+  pen.rect(x, y, width, height);
+  pen.clip();
+  pen.translate(x, y);
+  if (country === "IT") {
+    for (const [i, color] of ["#008c45", "#f1f2f1", "#cd212a"].entries())
+      fill(color, (i * width) / 3, 0, width / 3 + 1, height);
+  } else if (country === "NL") {
+    for (const [i, color] of ["#ae1c28", "#ffffff", "#21468b"].entries())
+      fill(color, 0, (i * height) / 3, width, height / 3 + 1);
+  } else {
+    fill("#012169", 0, 0, width, height);
+    pen.beginPath();
+    pen.moveTo(0, 0);
+    pen.lineTo(width, height);
+    pen.moveTo(width, 0);
+    pen.lineTo(0, height);
+    const colors = ["#ffffff", "#c8102e"] as const;
+    for (const [i, color] of colors.entries()) {
+      pen.strokeStyle = color;
+      pen.lineWidth = [0.2, 0.07][i]! * height;
+      pen.stroke();
+    }
+    for (const [i, color] of colors.entries()) {
+      const bar = [0.34, 0.2][i]! * height;
+      fill(color, (width - bar) / 2, 0, bar, height);
+      fill(color, 0, (height - bar) / 2, width, bar);
+    }
+  }
+  pen.restore();
 }
 
 function flagPatch(country = "", flagMaps: Badges["flagMaps"]): Texture {
