@@ -114,13 +114,7 @@ export function limb(
 }
 
 /** Paper around the bottle: its top edge lies at `x0`, its left edge at `angle0`, counted from the top towards the viewer. */
-export function wrapGeometry(
-  x0: number,
-  x1: number,
-  angle0: number,
-  angle1: number,
-  radius: number,
-): PlaneGeometry {
+function wrapGeometry(x0: number, x1: number, angle0: number, angle1: number, radius: number): PlaneGeometry {
   const sheet = new PlaneGeometry(1, 1, 96, 24);
   const { position, uv } = sheet.attributes;
   for (let i = 0; i < position!.count; i++) {
