@@ -8,7 +8,7 @@ declare global {
 }
 globalThis.trackMap3dOptions = { overlay: true, client: "trackmap3d" };
 
-document.body.classList.add("tm3d-overlay");
+document.body.classList.add("tm3d-overlay", "source-live");
 addEventListener(REGION_VISIBILITY, startWhenShown);
 
 function startWhenShown(event: Event): void {

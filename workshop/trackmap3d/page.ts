@@ -48,8 +48,7 @@ async function openDemo(): Promise<TrackMap> {
       loadLayers(trackId),
     ]);
     const race = source === "loopback" ? new LoopbackRace(track) : new Race(track, startingField());
-    const performance = (address.get("perf") ?? "high") as "high";
-    return await createTrackMap({ viewport, track, layers, race, performance, keepsPicture: true });
+    return await createTrackMap({ viewport, track, layers, race, performance: "high", keepsPicture: true });
   } catch (error) {
     showFailure(viewport, trackId, error);
     throw error;
@@ -103,7 +102,7 @@ function wireRace(map: TrackMap): void {
   const { track } = map;
   element("play").onclick = () => {
     map.clock.playing = !map.clock.playing;
-    element("play").textContent = map.clock.playing ? "Pause" : "Go on";
+    element("play").textContent = map.clock.playing ? "Pausar" : "Continuar";
   };
   element("restart").onclick = () => {
     if (source === "live") return;
@@ -180,6 +179,9 @@ function statusLine({ race }: TrackMap): string {
 }
 
 function applyAddress(map: TrackMap): void {
+  map.setPerformance(address.get("perf") ?? "");
+  // A region has one from the start.
+  map.view.zoomFraction = undefined;
   const asked = address.get("format");
   const byFlag = address.has("vertical") ? "9:16" : address.has("column") ? "column" : "16:9";
   setFormat(map, asked === "vertical" ? "9:16" : (asked ?? byFlag));
