@@ -167,15 +167,18 @@ function showState(map: TrackMap): void {
   element<HTMLInputElement>("hour").value = String(view.hour);
   const minutes = String(Math.round((view.hour % 1) * 60)).padStart(2, "0");
   element("hour-value").textContent = `${String(Math.floor(view.hour)).padStart(2, "0")}:${minutes}`;
-  element("stats").textContent = statusLine(map);
+  updateStats(map);
 }
 
-function statusLine({ race }: TrackMap): string {
-  const { stats } = race;
-  if (!stats) return (race as LiveRace).statusText();
-  const { absError, samples, sideCorrect, sideSamples } = stats;
+function updateStats({ race }: TrackMap): void {
+  const line = element("stats");
+  if (!race.stats) {
+    line.textContent = (race as LiveRace).statusText();
+    return;
+  }
+  const { absError, samples, sideCorrect, sideSamples } = race.stats;
   const sides = sideSamples > 0 ? `${Math.round((sideCorrect / sideSamples) * 100)}%` : "—";
-  return `${source} · ${(samples > 0 ? absError / samples : 0).toFixed(2)} m · ${sides}`;
+  line.textContent = `${source} · ${(samples > 0 ? absError / samples : 0).toFixed(2)} m · ${sides}`;
 }
 
 function applyAddress(map: TrackMap): void {

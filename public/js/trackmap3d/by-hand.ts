@@ -34,7 +34,7 @@ export function layOpen(
     composer: stage.composer,
     map,
     race: () => map.race,
-    performance: () => world.level,
+    performance: () => world.perf,
     setFormat: map.setFormat,
     setHour: map.setHour,
     setPerformance: map.setPerformance,

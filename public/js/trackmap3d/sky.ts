@@ -11,6 +11,8 @@ const NIGHT = {
   sky: colour("#33466e"),
   soil: colour("#14120e"),
   fog: colour("#070a10"),
+  /** Of the low sun. */
+  low: colour("#ff9a55"),
   dome: 1.05,
   mirrored: 0.14,
   exposure: 1.2,
@@ -20,14 +22,14 @@ const DAY = {
   sky: colour("#cfe0ff"),
   soil: colour("#6f6a58"),
   fog: colour("#a9bccb"),
+  high: colour("#fff3e2"),
   dome: 1.8,
   mirrored: 0.34,
   exposure: 0.88,
   glowsFrom: 3.1,
 };
-/** Degrees at noon. A summer's day, wherever the circuit is. */
-const HIGHEST_SUN = 62;
-const SUN = { low: colour("#ff9a55"), high: colour("#fff3e2"), light: 3.1 };
+/** Degrees at noon, as on a summer's day, wherever the circuit is. */
+const SUN = { highest: 62, light: 3.1 };
 const MOON = { colour: "#a9c0ff", light: 1.35 };
 /** Of the town's lamps, from one side. */
 const TOWN = { colour: "#ffb37a", light: 0.7 };
@@ -62,7 +64,7 @@ export function createSky({ scene, camera, renderer, composer, bloom }: Stage, s
   const town = new DirectionalLight(TOWN.colour, TOWN.light);
   town.position.set(-200, 300, 120);
   scene.add(dome, town, moon, moon.target, sun, sun.target);
-  const toSun = new Vector3(0.3, 0.8, 0.5).normalize();
+  const sunDir = new Vector3(0.3, 0.8, 0.5).normalize();
   let day = 1;
 
   setShadowMap(shadowMap);
@@ -84,17 +86,17 @@ export function createSky({ scene, camera, renderer, composer, bloom }: Stage, s
     setShadowMap,
     setHour(hour) {
       // It rises at six.
-      const elevation = HIGHEST_SUN * Math.sin((Math.PI * (hour - 6)) / 12);
+      const elevation = SUN.highest * Math.sin((Math.PI * (hour - 6)) / 12);
       day = smoothstep(-10, 14, elevation);
       const azimuth = MathUtils.degToRad(90 + (hour - 6) * 15);
       const height = MathUtils.degToRad(Math.max(elevation, 5));
-      toSun.set(
+      sunDir.set(
         Math.sin(azimuth) * Math.cos(height),
         Math.sin(height),
         -Math.cos(azimuth) * Math.cos(height),
       );
       sun.intensity = SUN.light * smoothstep(-3, 14, elevation);
-      sun.color.lerpColors(SUN.low, SUN.high, smoothstep(2, 28, elevation));
+      sun.color.lerpColors(NIGHT.low, DAY.high, smoothstep(2, 28, elevation));
       moon.intensity = MOON.light * (1 - smoothstep(-9, 1, elevation));
       town.intensity = TOWN.light * (1 - day);
       dome.intensity = mix(NIGHT.dome, DAY.dome, day);
@@ -114,7 +116,7 @@ export function createSky({ scene, camera, renderer, composer, bloom }: Stage, s
       moon.target.position.copy(target);
       moon.position.set(target.x - 60, target.y + 160, target.z + 90);
       sun.target.position.copy(target);
-      sun.position.copy(target).addScaledVector(toSun, 260);
+      sun.position.copy(target).addScaledVector(sunDir, 260);
       fog.density = HAZE.density * Math.min(1, HAZE.nearbyM / distance) * (1 - 0.5 * day);
       const reach = Math.max(SHADOW_REACH, distance * 0.8);
       for (const { shadow } of [sun, moon]) {

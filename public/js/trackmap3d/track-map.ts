@@ -21,7 +21,7 @@ export interface TrackMap {
   /** A replay's, or that of the test page. */
   clock: { playing: boolean; speed: number };
   /** The region shows the map. */
-  isInRegion: boolean;
+  regionActive: boolean;
   setFormat(shape: string): void;
   setHour(hour: number): void;
   setPerformance(level: string): void;
@@ -45,9 +45,9 @@ export interface World {
   cars: CarVisuals;
   tags: Tags;
   /** How much a picture may cost. */
-  level: PerformanceLevel;
+  perf: PerformanceLevel;
   /** Seconds that have passed and that the race has not run yet: its steps are all of one length. */
-  owed: number;
+  accumulator: number;
 }
 
 export interface Film {
