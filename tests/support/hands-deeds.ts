@@ -45,9 +45,8 @@ const DEEDS: Deeds = {
     await hearAnswers(panel);
     const button = showNow(panel, item);
     const isOn = button.and(panel.locator("[aria-pressed=true]:enabled"));
-    const isRefused = rowOf(panel, item).locator(".overlay-item-answer");
     if ((await isOn.count()) === 0 && (await button.isEnabled())) await button.click();
-    await isOn.or(isRefused).first().waitFor();
+    await isOn.or(refusal(panel, item)).first().waitFor();
     return (await isOn.count()) > 0 ? pressShowNow(hand, item, presses) : undefined;
   },
 
@@ -172,6 +171,10 @@ const DEEDS: Deeds = {
 
 const showNow = (panel: OpenedPage, item: RegionItem) => rowOf(panel, item).locator(".overlay-show-now-btn");
 
+/** The button itself, which then says why. */
+const refusal = (panel: OpenedPage, item: RegionItem) =>
+  showNow(panel, item).and(panel.locator("[title]:not([title=''], .active)"));
+
 /** These stay until somebody has looked, on the slowest machine too. */
 export const LASTING = ["championship", "pointsbyround", "raceresults"] as const satisfies RegionItem[];
 
@@ -180,7 +183,7 @@ async function pressShowNow({ panel, press, complain }: Hand, item: RegionItem, 
   const done = `${wasOn ? "takes off" : "calls up"} "${item}" with ${presses} clicks`;
   // The host answers in turn, so it has heard of every click by then.
   const airTime = await panel.evaluate(async (name) => (await window.api.getAirTimes())[name], item);
-  const isRefused = async () => (await rowOf(panel, item).locator(".overlay-item-answer").count()) > 0;
+  const isRefused = async () => (await refusal(panel, item).count()) > 0;
   const isLasting = (LASTING as readonly string[]).includes(item);
   if (wasOn && airTime?.canEnd) complain(`${done}, and it is on air`);
   if (!wasOn && !airTime && isLasting && !(await isRefused())) complain(`${done}, and it is off`);
