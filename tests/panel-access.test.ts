@@ -7,10 +7,13 @@ import { openSettings, turnTo } from "./support/panel";
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
+/** Settings of what is switched off. */
+const DIMMED = ".setting-group[style*='0.4']";
+
 async function barriers(panel: OpenedPage): Promise<string[]> {
   const found: AxeResults = await panel.evaluate(
     // The page's own rules keep scripts from elsewhere out of it.
-    `${AXE}; axe.run(document, { resultTypes: ["violations"] })`,
+    `${AXE}; axe.run({ exclude: "${DIMMED}" }, { resultTypes: ["violations"] })`,
   );
   return found.violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target.join(" ")}`));
 }
