@@ -8,7 +8,7 @@ import { QUALITY } from "../broadcast/podium-cinematic/post";
 import { sequenceAt } from "../broadcast/podium-cinematic/timeline";
 import { loadSequenceAssets } from "../broadcast/podium-sequence/assets";
 import { type Card, CardLost, openCard } from "../js/scene/graphics-card";
-import { withLightGround } from "../js/scene/light-ground";
+import { withLightGround } from "./light-ground";
 import type { FilmOrder, FilmPlan, FilmReport, PictureSize } from "./messages";
 import { sceneValues } from "./scene-values";
 import { loadFaces, registerTypefaces } from "./typefaces";

@@ -1,7 +1,7 @@
 // Logos that are drawn onto something dark, such as a stage or a board.
 
-import { isLostOnDark } from "../common/logo-on-dark";
-import { createCanvas } from "./paint";
+import { isLostOnDark } from "../js/common/logo-on-dark";
+import { createCanvas } from "../js/scene/paint";
 
 /** Pixels on the longer side. No graphic shows a logo larger. */
 const LARGEST = 640;
