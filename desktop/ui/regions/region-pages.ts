@@ -7,11 +7,12 @@ import { applyDomainConfig, panel } from "../configuration";
 import { createDraft } from "../drafts";
 import { api } from "../host";
 import { i18n, t } from "../i18n";
+import { type ItemChoice, type OrderItem, type OrderReport, OverlayOrder } from "../overlay-order";
 import { $ } from "../page";
+import { RegionSettings } from "../region-settings";
 import { drawAirTimes, forgetRefusals } from "./air-times";
 import { cacheExtraConfigNodes, drawerContent, drawerTitle, parkRegionExtraNodes } from "./item-drawer";
 import { drawNoticeSettings } from "./notice-settings";
-import { type ItemChoice, type OrderItem, type OrderReport, OverlayOrder } from "./overlay-order";
 import {
   applyRegionPatch,
   configuredByRegion,
@@ -22,7 +23,6 @@ import {
   setRegionPlayback,
 } from "./region-changes";
 import { regionItemLabels } from "./region-labels";
-import { RegionSettings } from "./region-settings";
 import { handleShowOverlayNow } from "./show-now";
 import { buildStartAfterSelects } from "./start-after";
 

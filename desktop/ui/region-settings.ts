@@ -8,8 +8,8 @@ import {
   REGION_ITEMS,
   REGION_SIZES,
   REGIONS,
-} from "../../../contract/regions";
-import type { Translate } from "../../i18n/translator";
+} from "../../contract/regions";
+import type { Translate } from "../i18n/translator";
 import {
   alignmentTransform,
   clamp,
@@ -20,10 +20,10 @@ import {
   normalizeAlignment,
   normalizePoint,
   resolveDisplay,
-} from "../../region-geometry";
-import { createDragSession, dragPoint, pointerPoint } from "./region-drag";
-import { COMPONENT_LABELS, REGION_NAME_KEYS, regionItemLabels } from "./region-labels";
-import { createController, type RegionControllerOptions } from "./region-view";
+} from "../region-geometry";
+import { createDragSession, dragPoint, pointerPoint } from "./regions/region-drag";
+import { COMPONENT_LABELS, REGION_NAME_KEYS, regionItemLabels } from "./regions/region-labels";
+import { createController, type RegionControllerOptions } from "./regions/region-view";
 
 /** The page's window, or the global object where there is none. */
 interface Root {

@@ -1,10 +1,11 @@
 // The list of a region's graphics in the order in which they come on screen. It knows nothing of the host: every press
 // and every drop is reported, and the next drawing shows what became of it.
 
-import type { Outputs } from "../../../contract/configuration";
-import { type Region, TARGETS, type Target } from "../../../contract/regions";
-import type { Translate } from "../../i18n/translator";
-import { clear, element } from "../dom";
+import type { Outputs } from "../../contract/configuration";
+import { type Region, TARGETS, type Target } from "../../contract/regions";
+import { isObject } from "../../public/js/common/is-object";
+import type { Translate } from "../i18n/translator";
+import { clear, element } from "./dom";
 
 export interface OrderItem {
   enabled?: boolean;
@@ -20,6 +21,8 @@ export interface OrderOptions<Item extends OrderItem = OrderItem> {
   configured?: string | null;
   items: Record<string, Item>;
   labels: Record<string, string>;
+  /** Otherwise the page's own. */
+  translate?: Translate;
 }
 export interface OrderReport<Item extends OrderItem = OrderItem> {
   region: Region;
@@ -34,7 +37,7 @@ export interface ItemChoice {
 
 /** The stored order as far as it names known items, each once, followed by the items that it lacks. */
 export function normalizedOrder(order: unknown, labels: Record<string, string>): string[] {
-  const known = Object.keys(labels ?? {});
+  const known = isObject(labels) ? Object.keys(labels) : [];
   const stored = Array.isArray(order) ? order.filter((key) => known.includes(key)) : [];
   return [...new Set([...stored, ...known])];
 }
@@ -55,10 +58,10 @@ export function render<Item extends OrderItem>(
   onChange?: (report: OrderReport<Item>) => void,
   onShowNow?: (choice: ItemChoice) => void,
   onConfigure?: (choice: ItemChoice) => void,
-  translate: Translate = globalThis.window?.t ?? ((key) => key),
 ): void {
   if (!container) return;
   const order = normalizedOrder(options.order, options.labels);
+  const translate = options.translate ?? globalThis.window?.t ?? ((key) => key);
   const list: OrderList<Item> = { ...options, order, onChange, onShowNow, onConfigure, translate };
   const focused = focusedPlace(container);
   clear(container);

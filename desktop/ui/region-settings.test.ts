@@ -1,8 +1,8 @@
 import { describe, expect, test } from "vitest";
-import type { DisplayInfo } from "../../../contract/bridge";
-import type { Configuration } from "../../../contract/configuration";
-import type { Region } from "../../../contract/regions";
-import { regionSize } from "../../region-geometry";
+import type { DisplayInfo } from "../../contract/bridge";
+import type { Configuration } from "../../contract/configuration";
+import type { Region } from "../../contract/regions";
+import { regionSize } from "../region-geometry";
 import { RegionSettings } from "./region-settings";
 
 const display = (width: number, height: number, more: Partial<DisplayInfo> = {}): DisplayInfo => ({
