@@ -196,7 +196,7 @@ async function raceOn(seed: number): Promise<void> {
 
   /** Whatever was seen by now is on disk after two savings: the first may have begun before. */
   async function waitForSavings(time: number): Promise<void> {
-    const size = () => statSync(join(disk.folder, "races", "77000.race2"), { throwIfNoEntry: false })?.size;
+    const size = () => statSync(join(disk.folder, "races", "77000.race1"), { throwIfNoEntry: false })?.size;
     for (let saving = 0; saving < 2; saving++) {
       const before = size();
       await expect.poll(size, { timeout: 20_000 }).not.toBe(before);
@@ -289,7 +289,7 @@ test("whoever joins an event of another league sees its cars, also while the dis
   const host = await openHost(disk.folder);
   await showCars(host, FROM_S);
   await expect
-    .poll(() => existsSync(join(disk.folder, "races", "77000.race2")), { timeout: 20_000 })
+    .poll(() => existsSync(join(disk.folder, "races", "77000.race1")), { timeout: 20_000 })
     .toBe(true);
   waited.splice(0);
   disk.trouble = "hung";

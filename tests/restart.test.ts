@@ -55,7 +55,7 @@ async function clipsIn(panel: Awaited<ReturnType<typeof openBridge>>): Promise<H
 /** Resolves when the host has written down some more of the race, and is done with it. */
 async function nextSaving(folder: string): Promise<void> {
   const files = () => readdirSync(folder, { recursive: true, encoding: "utf8" });
-  const races = () => files().filter((name) => name.endsWith(".race2"));
+  const races = () => files().filter((name) => name.endsWith(".race1"));
   const bytes = () => races().reduce((sum, name) => sum + statSync(join(folder, name)).size, 0);
   const before = bytes();
   await expect.poll(bytes, { timeout: 30_000 }).not.toBe(before);

@@ -6,8 +6,8 @@ import { wallClockMs } from "../../public/js/common/wall-clock";
 
 export interface PcMoment {
   wallMs: number;
-  /** Since the PC was started. Older versions did not note it. */
-  upS?: number;
+  /** Since the PC was started. */
+  upS: number;
 }
 
 /** As this process began. */
@@ -19,7 +19,7 @@ export function pcMoment(atMs = performance.now()): PcMoment {
 }
 
 /** Of what was before the PC was started, only the clock on the wall can tell how long ago it was. */
-export function secondsSince({ wallMs, upS = Number.POSITIVE_INFINITY }: PcMoment): number {
+export function secondsSince({ wallMs, upS }: PcMoment): number {
   const upNowS = BEGAN_AT_UP_S + performance.now() / 1000;
   const onWallS = (wallClockMs() - wallMs) / 1000;
   return upS <= upNowS && onWallS < upNowS ? upNowS - upS : onWallS;

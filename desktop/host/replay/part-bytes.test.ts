@@ -43,7 +43,4 @@ test("only what a disk has lost counts as lost", () => {
   const mistake = () => unlessLost(() => (undefined as unknown as Uint8Array).length);
   expect(mistake).toThrow(TypeError);
   expect(() => unlessLost(() => unpacked(content, inflateRawSync))).toThrow();
-  // Files of older versions have no checksums: damage shows only when they are unpacked.
-  const old = new FiledBytes({ handle: {} as FileHandle, content }, 0, content.length);
-  expect(unlessLost(() => unpacked(old, (bytes) => inflateRawSync(bytes)))).toBeUndefined();
 });

@@ -94,7 +94,7 @@ test("a host that ends while it still takes up the race leaves what was kept as 
 
 test("a host that began without the race so far leaves to the next one what was known then", async () => {
   await driveThreeLaps();
-  const path = join(dataFolder, "races", "alone-18.race2");
+  const path = join(dataFolder, "races", "alone-18.race1");
   renameSync(path, `${path}.away`);
   mkdirSync(path);
   const second = openHost(() => {});

@@ -279,7 +279,7 @@ export function createReplay(
       return frames.flatMap((frame) => wholeMoment(frame, session, clock, cardsOf));
     },
 
-    memories: { timeline, ...timeline.first, presentations, documents },
+    memories: { timeline, presentations, documents },
 
     *goOn(now, since) {
       live = now;

@@ -8,7 +8,7 @@ import { crc32 } from "node:zlib";
 import type { PcMoment } from "../pc-clock";
 import { FRESH_ENDING, renameWhenFree } from "../saved-file";
 import { type ByteSource, FiledBytes, type PartBytes, unlessLost } from "./part-bytes";
-import { HEAD_BYTES, nextSeal, sealed, unpackedOld, unsealed } from "./sealed";
+import { HEAD_BYTES, nextSeal, sealed, unsealed } from "./sealed";
 
 /** When something was kept, also by the race's clock. */
 export interface RaceMark extends PcMoment {
@@ -30,11 +30,14 @@ export interface PresentPart {
   part: object;
 }
 
-interface EntryPart extends PresentPart {
+interface NumberedPart extends PresentPart {
   id: number;
-  /** Of its packed bytes, by their names. Files of older versions have them in the part itself, or no checksums. */
-  lengths?: Record<string, number>;
-  checksums?: Record<string, number>;
+}
+
+interface EntryPart extends NumberedPart {
+  /** Of its packed bytes, by their names. */
+  lengths: Record<string, number>;
+  checksums: Record<string, number>;
 }
 
 /** All that is worth keeping at one moment, however long the disk takes to write it. */
@@ -61,10 +64,8 @@ export interface WrittenRace extends Written {
   freshPath?: string | undefined;
   /** The host reads from it as well. */
   source?: ByteSource | undefined;
-  /** Of another version's file, until this one has what was found there. */
-  others?: ByteSource | undefined;
-  /** By the clock on the wall, when it was last written. */
-  keptUntilMs?: number;
+  /** Of the race with which a saved replay begins, until its own file has what was found there. */
+  begun?: ByteSource | undefined;
   /** It takes what is written. After a fault, or if it was only read so far, it has to be opened again. */
   isWritable: boolean;
   /** Nobody knows yet what is there. Whatever comes now belongs behind it. */
@@ -106,22 +107,12 @@ export async function readKept(race: WrittenRace): Promise<PresentPart[]> {
   return known;
 }
 
-/**
- * Whoever goes back to an older version for an evening has it keep the race in a file of its own. What that has of the time since this
- * one was written belongs to the race as well, or all of it where there is none yet.
- */
-export async function readOthers(race: WrittenRace, path: string): Promise<PresentPart[]> {
-  const { keptUntilMs = Number.NEGATIVE_INFINITY } = race;
-  if ((await stat(path)).mtimeMs <= keptUntilMs) return [];
+/** A file of its own for what another one has. */
+export async function beginWith(race: WrittenRace, path: string): Promise<PresentPart[]> {
   const source: ByteSource = { handle: await open(path, "r") };
+  race.begun = source;
   source.content = await source.handle.readFile();
-  const { parts, mark } = await readRace(source, source.content as Buffer, keptUntilMs);
-  if (mark && race.isSameRace(mark) && parts.length > 0) {
-    race.others = source;
-    return parts;
-  }
-  await source.handle.close();
-  return [];
+  return (await readRace(source, source.content as Buffer)).parts;
 }
 
 /** Into memory again, where its parts find their bytes. */
@@ -142,18 +133,18 @@ export async function writePresent(race: WrittenRace, now: Present): Promise<voi
   else await writeAnew(race, now).catch(() => goOnBehind(race, now));
   if (race.freshPath) await renameWhenFree(race.freshPath, race.path);
   race.freshPath = undefined;
-  await closeOthers(race);
+  await closeBegun(race);
 }
 
 /** For as long as all of the race is read once more, it is read from memory. */
-export function leaveMemory({ source, others }: WrittenRace): void {
-  for (const each of [source, others]) if (each) each.content = undefined;
+export function leaveMemory({ source, begun }: WrittenRace): void {
+  for (const each of [source, begun]) if (each) each.content = undefined;
 }
 
-export async function closeOthers(race: WrittenRace): Promise<void> {
-  const { others } = race;
-  race.others = undefined;
-  await others?.handle.close().catch(() => {});
+export async function closeBegun(race: WrittenRace): Promise<void> {
+  const { begun } = race;
+  race.begun = undefined;
+  await begun?.handle.close().catch(() => {});
 }
 
 async function writeAnew(race: WrittenRace, now: Present): Promise<void> {
@@ -187,7 +178,7 @@ async function readBehind(race: WrittenRace, source: ByteSource): Promise<EntryP
   const { parts, mark, ...written } = await readRace(source, source.content as Buffer);
   race.isUnread = false;
   if (!mark || !race.isSameRace(mark)) return [];
-  Object.assign(race, written, { keptUntilMs: mark.wallMs });
+  Object.assign(race, written);
   return parts;
 }
 
@@ -232,7 +223,10 @@ async function writeNews(race: WrittenRace, { parts, mark }: Present): Promise<v
   for (const [part, bytes] of race.filed.splice(0)) refile(part, bytes);
 }
 
-async function append(race: WrittenRace, { mark, added, gone }: Entry): Promise<void> {
+async function append(
+  race: WrittenRace,
+  { mark, added, gone }: Omit<Entry, "added"> & { added: NumberedPart[] },
+): Promise<void> {
   const loaded = await Promise.all(added.map(({ part }) => loadedBytesOf(part)));
   const found = added.flatMap((one, at) => (loaded[at] ? [{ one, bytes: loaded[at] }] : []));
   const entry: Entry = { mark, added: found.map(({ one, bytes }) => withoutBytes(one, bytes)), gone };
@@ -273,7 +267,7 @@ async function loadedBytesOf(part: object): Promise<Loaded | undefined> {
   return Promise.all(loading).then(Object.fromEntries, () => undefined);
 }
 
-function withoutBytes(one: EntryPart, bytes: Loaded): EntryPart {
+function withoutBytes(one: NumberedPart, bytes: Loaded): EntryPart {
   const ofEach = (measure: (bytes: Uint8Array) => number) =>
     Object.fromEntries(Object.entries(bytes).map(([name, its]) => [name, measure(its)]));
   const others = Object.entries(one.part).filter(([name]) => !Object.hasOwn(bytes, name));
@@ -288,10 +282,10 @@ function withoutBytes(one: EntryPart, bytes: Loaded): EntryPart {
 /** Their packed bytes lie one after the other from there on. */
 function filedFrom(source: ByteSource, from: number, added: EntryPart[]): Record<string, FiledBytes>[] {
   let next = from;
-  return added.map(({ lengths = {}, checksums = {} }) => {
+  return added.map(({ lengths, checksums }) => {
     const bytes = Object.entries(lengths).map(([name, length]) => {
       next += length;
-      return [name, new FiledBytes(source, next - length, length, checksums[name])];
+      return [name, new FiledBytes(source, next - length, length, checksums[name]!)];
     });
     return Object.fromEntries(bytes);
   });
@@ -303,25 +297,24 @@ interface Race extends Written {
 }
 
 /** All that is still as it was written: the host may have been killed while it wrote, and disks forget. */
-async function readRace(source: ByteSource, data: Buffer, sinceMs = Number.NEGATIVE_INFINITY): Promise<Race> {
+async function readRace(source: ByteSource, data: Buffer): Promise<Race> {
   const parts = new Map<number, EntryPart>();
   const race: Race = { parts: [], ...NOTHING_WRITTEN };
   for (let at = 0; at >= 0 && at < data.length; ) {
-    const found = (await unsealed(data, at)) ?? (await unpackedOld(data, at));
+    const found = await unsealed(data, at);
     if (!found) {
       at = nextSeal(data, at);
       continue;
     }
     const { until } = found;
     const entry = found.content as Entry;
-    const lengths = entry.added.flatMap(({ lengths = {} }) => Object.values(lengths));
+    const lengths = entry.added.flatMap(({ lengths }) => Object.values(lengths));
     const end = lengths.reduce((sum, length) => sum + length, until);
     if (end > data.length) break;
     const filed = filedFrom(source, until, entry.added);
     for (const [place, one] of entry.added.entries()) {
       const isWhole = unlessLost(() => Object.values(filed[place]!).map((bytes) => bytes.read()));
-      if (isWhole && entry.mark.wallMs > sinceMs)
-        parts.set(one.id, { ...one, part: Object.assign(one.part, filed[place]) });
+      if (isWhole) parts.set(one.id, { ...one, part: Object.assign(one.part, filed[place]) });
     }
     for (const id of entry.gone) parts.delete(id);
     race.nextId = (entry.added.at(-1)?.id ?? race.nextId - 1) + 1;
