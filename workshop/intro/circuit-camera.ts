@@ -48,11 +48,27 @@ const GIVEN: readonly CameraKey[] = [
   .map(({ t, h }) => ({ t, h }))
   .toSorted((one, other) => one.t - other.t);
 
-/** What the camera does on the way: the place on the plane in the middle of the frame, and how large it is seen. */
-const WAYPOINTS = [
-  { t: 1, middle: [773, 532], scale: 0.82 },
-  { t: 2, middle: [835, 420], scale: 0.825 },
-] as const;
+interface Waypoint {
+  t: number;
+  /** The place on the plane in the middle of the frame, and how large it is seen. */
+  middle: readonly [x: number, y: number];
+  scale: number;
+  /** Degrees by which the plane is turned there. */
+  turn: number;
+}
+/** What the camera does on the way. */
+const WAYPOINTS: readonly Waypoint[] = [
+  { t: 1, middle: [773, 532], scale: 0.84, turn: 0 },
+  { t: 2, middle: [860, 380], scale: 0.7, turn: -1 },
+  { t: 4, middle: [826, 436], scale: 1.01, turn: -3 },
+  { t: 8, middle: [802, 449], scale: 1, turn: 0 },
+  { t: 12, middle: [839, 446], scale: 0.94, turn: 4 },
+  { t: 16, middle: [892, 453], scale: 0.84, turn: 9 },
+  { t: 20, middle: [912, 484], scale: 0.64, turn: 19 },
+  { t: 21, middle: [886, 460], scale: 0.38, turn: 22 },
+];
+/** As it tips over, it is a little ahead of where its way alone would have it. */
+const AHEAD = { t: 21.6, as: 21.667 };
 
 /** From here on the camera tips over. */
 const TIPS_OVER = 21.2;
@@ -76,28 +92,30 @@ export function cameraKeys(): CameraKey[] {
 function cameraPath(): Path {
   const given = GIVEN.map(({ t, h }) => ({ t, values: poseOf(h) }));
   const straight = smoothPath(given);
-  const rows = WAYPOINTS.map(({ t, middle, scale }) => ({
-    t,
-    values: aimed(straight(t) as Pose, middle, scale),
+  const rows = WAYPOINTS.map((waypoint) => ({
+    t: waypoint.t,
+    values: aimed(straight(waypoint.t) as Pose, waypoint),
   }));
+  rows.push({ t: AHEAD.t, values: straight(AHEAD.as) as Pose });
   return smoothPath([...given, ...rows].toSorted((one, other) => one.t - other.t));
 }
 
 /** By then nothing changes any more. */
 const ROUNDS = 40;
 
-/** The same pose from as near as is asked, with this place in the middle of the frame. */
-function aimed(pose: Pose, middle: readonly [number, number], scale: number): Pose {
-  let [seenX, seenY, near, ...look] = pose;
-  const view = () => homographyOf([seenX, seenY, near, ...look]);
-  // Both change each other a little.
+/** The same pose as near and as turned as is asked, with this place in the middle of the frame. */
+function aimed(pose: Pose, { middle, scale, turn }: Waypoint): Pose {
+  let [seenX, seenY, near, steep, side, level, ...far] = pose;
+  const view = () => homographyOf([seenX, seenY, near, steep, side, level, ...far]);
+  // They change each other a little.
   for (let round = 0; round < ROUNDS; round++) {
     near += Math.log(scale / cameraScaleOf(view()));
+    level += (turn * Math.PI) / 180 - Math.atan2(view()[3]!, view()[0]!);
     const [x, y] = projectPoint(view(), ...middle);
     seenX += WIDTH / 2 - x;
     seenY += HEIGHT / 2 - y;
   }
-  return [seenX, seenY, near, ...look];
+  return [seenX, seenY, near, steep, side, level, ...far];
 }
 
 /** Pixels of the frame for each unit along the plane's x axis. */

@@ -8,7 +8,7 @@ import { smoothPath } from "./smooth-path";
 
 const TARGET = "public/broadcast/intro-3/assets";
 
-/** Without a speed of its own, the light would swing far beyond its values after the quick change. */
+/** Without a speed of its own, the light would swing beyond its values around the quick change, and where it is strongest. */
 const STILL = [0, 0, 0];
 /** The hour's light on the ground: red, green and blue. */
 const LIGHT = [
@@ -16,7 +16,7 @@ const LIGHT = [
   { t: 8, values: [1, 1, 1] },
   { t: 12.6, values: [1.05946, 1.00738, 1.07633], speed: STILL },
   { t: 12.8, values: [0.74914, 0.85457, 0.66597], speed: STILL },
-  { t: 16.4, values: [1.27366, 1.02204, 1.17208] },
+  { t: 16.4, values: [1.27366, 1.02204, 1.17208], speed: STILL },
   { t: 21.4, values: [0.73119, 0.94619, 0.88809] },
 ];
 
