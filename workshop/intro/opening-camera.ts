@@ -1,6 +1,7 @@
 // Writes the camera's path over the title: node workshop/run.mjs workshop/intro/opening-camera.ts
 import { mkdirSync, writeFileSync } from "node:fs";
 import { HEIGHT, WIDTH } from "../../public/broadcast/intro/plane";
+import { smoothstep } from "../../public/js/scene/numbers";
 import { type PathRow, sampleRows, smoothPath } from "./smooth-path";
 
 const TARGET = "public/broadcast/intro-1/assets";
@@ -31,8 +32,7 @@ const rest = plane(1).map(() => 0);
 
 const path: PathRow[] = [
   { t: 0.3, values: [1.825153, 0, -399.54908, 0, 1.807229, -12.626506, 0, 0, 1], speed: rest },
-  // The sign swings into place, so that the letters show their sides as they arrive.
-  { t: 1.2, values: plane(1.16, 6e-5, -5e-5) },
+  { t: 1.2, values: plane(1.16) },
   { t: 2.1, values: plane(1), speed: drift },
   { t: 3.3, values: plane(1 - LEAVING * 1.2), speed: drift },
   {
@@ -42,8 +42,22 @@ const path: PathRow[] = [
   },
 ];
 
+const straight = smoothPath(path);
+/** The sign swings into place, so that the letters show their sides as they arrive. */
+const SWINGS = { from: 22 / 30, most: 1.2, until: 2.1 };
+
+function swinging(t: number): number[] {
+  const share = smoothstep(SWINGS.from, SWINGS.most, t) * (1 - smoothstep(SWINGS.most, SWINGS.until, t));
+  const turned = plane(1, 5e-5 * share, -4.2e-5 * share);
+  const h = straight(t);
+  const values = h.map((_, i) =>
+    [0, 1, 2].reduce((sum, k) => sum + turned[i - (i % 3) + k]! * h[3 * k + (i % 3)]!, 0),
+  );
+  return values.map((value) => value / values[8]!);
+}
+
 mkdirSync(TARGET, { recursive: true });
-const keys = sampleRows(smoothPath(path), KEYS.count, KEYS.rate).map(({ t, values }) => ({
+const keys = sampleRows(swinging, KEYS.count, KEYS.rate).map(({ t, values }) => ({
   t: Number(t.toFixed(4)),
   h: values.map((value) => Number(value.toPrecision(9))),
 }));
