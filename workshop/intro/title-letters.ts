@@ -51,8 +51,8 @@ const FILES = ["latin", "latin-ext"].map((name) =>
 );
 /** In small sizes, letters with thin lines need air between them. */
 const CUTS = {
-  "font-black.json": { axes: { wdth: 125, wght: 900 }, spacing: 0 },
-  "font-regular.json": { axes: { wdth: 125, wght: 400 }, spacing: 70 },
+  "font-black.json": { axes: { wdth: 125, wght: 900 }, spacing: 0, blank: 200 },
+  "font-regular.json": { axes: { wdth: 125, wght: 400 }, spacing: 70, blank: 260 },
 };
 
 const LETTERS = [
@@ -64,13 +64,13 @@ const LETTERS = [
 
 paper.setup(new paper.Size(1, 1));
 mkdirSync(TARGET, { recursive: true });
-for (const [file, { axes, spacing }] of Object.entries(CUTS)) {
+for (const [file, { axes, ...widths }] of Object.entries(CUTS)) {
   const fonts = await Promise.all(FILES.map((each) => cutOf(each, axes)));
   const scale = CAPITALS / fonts[0]!.charToGlyph("H").getMetrics().yMax;
   const glyphs = Object.fromEntries(
     LETTERS.flatMap((letter) => {
       const font = fonts.find((each) => each.charToGlyph(letter).index > 0);
-      return font ? [[letter, outlineOf(font, letter, scale, spacing)]] : [];
+      return font ? [[letter, outlineOf(font, letter, scale, widths)]] : [];
     }),
   );
   writeFileSync(join(TARGET, file), JSON.stringify({ units: 1000, glyphs }) + "\n");
@@ -83,11 +83,15 @@ async function cutOf(file: Buffer, variationAxes: object): Promise<Font> {
   return parse(new Uint8Array(cut).buffer);
 }
 
-function outlineOf(font: Font, letter: string, scale: number, spacing: number): object {
+function outlineOf(
+  font: Font,
+  letter: string,
+  scale: number,
+  { spacing, blank }: { spacing: number; blank: number },
+): object {
   const glyph = font.charToGlyph(letter);
   const pathData = glyph.getPath(0, 0, font.unitsPerEm).toPathData(3);
-  const width = glyph.advanceWidth * scale;
-  if (!pathData) return { path: "", bounds: null, advance: Math.round(width) };
+  if (!pathData) return { path: "", bounds: null, advance: blank };
   const shape: Shape = new paper.CompoundPath({ pathData, fillRule: "nonzero" }).unite();
   shape.scale(scale, -scale, new paper.Point(0, 0));
   shape.reorient(true, false);
@@ -95,7 +99,7 @@ function outlineOf(font: Font, letter: string, scale: number, spacing: number): 
   return {
     path: (shape.children ?? [shape]).map(pathOf).join(""),
     bounds: [left, top, right, bottom].map(Math.round),
-    advance: Math.round(width + spacing),
+    advance: Math.round(glyph.advanceWidth * scale + spacing),
   };
 }
 
