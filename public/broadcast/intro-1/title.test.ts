@@ -34,14 +34,6 @@ test("a title is laid out as large as its longest line allows, and no letter cos
   const [upper, lower] = accented.map(([, [, y, , height]]) => ({ top: y, bottom: y + height }));
   expect(lower!.top - upper!.bottom).toBeGreaterThan(15);
 
-  const series = await openingDefinitions(
-    model("Spa", "Grand Touring Masters Invitational Cup of the Seven Seas"),
-  );
-  expect(series.map(([{ text }]) => text).slice(1, 3)).toEqual([
-    "Grand Touring Masters",
-    "Invitational Cup of the Seven Seas",
-  ]);
-
   // A letter that nobody has drawn stands there without its accent, and a script of which there is none leaves the line out.
   const odd = await openingDefinitions(model("Ńürbụrg 鈴鹿", "鈴鹿"));
   expect(odd.map(([{ glyphs }]) => glyphs.map(({ char }) => char).join(""))).toEqual(["ŃÜRBURG", "2026"]);

@@ -46,9 +46,6 @@ const SMALL = { depth: 8, seconds: 0.3 };
 /** Of the sign that all lines make up together. */
 export const SIGN_TOP = 343;
 const SUBTITLE = { ...SMALL, y: SIGN_TOP, width: 850, height: 32, start: 0.749 };
-/** How many times as long as high. Anything longer goes on two lines, or nobody could read it. */
-const LONGEST_SUBTITLE = 34;
-const SUBTITLE_PAIR = [327, 362].map((y) => ({ ...SUBTITLE, y, width: TITLE.width, height: 25 }));
 const YEAR = { ...SMALL, y: 638, width: 192, height: 43, start: 0.866 };
 
 let outlinesPromise: Promise<[black: OutlineFont, regular: OutlineFont]> | undefined;
@@ -104,22 +101,18 @@ export async function openingDefinitions({ series, event }: IntroModel): Promise
     const start = TITLE_COMES.start + TITLE_COMES.nextLine * row;
     return definition(line, scale, { y, depth: TITLE.depth, start, seconds: TITLE_COMES.seconds });
   });
-  const name = outlineText(series.name, regular);
-  const isLong = sizeOf(name)[0] > LONGEST_SUBTITLE * sizeOf(name)[1];
-  const names = isLong ? splitTitleByMeasure(series.name).map((line) => outlineText(line, regular)) : [name];
-  const year = outlineText(String(event.year), regular);
-  return [...title, ...smallLines(names, isLong ? SUBTITLE_PAIR : [SUBTITLE]), ...smallLines([year], [YEAR])];
+  const small = [
+    [series.name, SUBTITLE],
+    [String(event.year), YEAR],
+  ] as const;
+  return [...title, ...small.flatMap(([text, place]) => smallLine(outlineText(text, regular), place))];
 }
 
-/** All in the size in which each of them fits its place. */
-function smallLines(lines: OutlineLayout[], places: readonly (typeof SUBTITLE)[]): OpeningDefinition[] {
-  const scales = lines.map((line, i) => {
-    const [width, height] = sizeOf(line);
-    return Math.min(places[i]!.height / height, places[i]!.width / width);
-  });
-  return lines
-    .map((line, i) => definition(line, Math.min(...scales), places[i]!))
-    .filter(([{ glyphs }]) => glyphs.length > 0);
+/** As large as its place allows, and none if nothing of it can be written. */
+function smallLine(line: OutlineLayout, place: typeof SUBTITLE): OpeningDefinition[] {
+  const [width, height] = sizeOf(line);
+  const scale = Math.min(place.height / height, place.width / width);
+  return line.glyphs.length > 0 ? [definition(line, scale, place)] : [];
 }
 
 function definition(
