@@ -8,12 +8,9 @@ export type Surface = CanvasRenderingContext2D;
 
 let fontsPromise: Promise<void> | undefined;
 
-/** Once for each page. Pages stay open for days, so what failed is tried again the next time. */
+/** Once for each page, also when it fails. */
 export function loadFonts(): Promise<void> {
-  fontsPromise ??= loadFamilies().catch((error) => {
-    fontsPromise = undefined;
-    throw error;
-  });
+  fontsPromise ??= loadFamilies();
   return fontsPromise;
 }
 
