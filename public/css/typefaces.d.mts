@@ -1,5 +1,5 @@
 export type IntroFamily =
-  "IntroBlack" | "IntroRegular" | "IntroWide" | "IntroNumber" | "IntroDigits" | "IntroBold" | "IntroName";
+  "IntroBlack" | "IntroRegular" | "IntroWide" | "IntroNumber" | "IntroDigits" | "IntroBold";
 
 export interface Typeface<Name = string> {
   name: Name;

@@ -84,7 +84,6 @@ export const OF_FILM = [
   { name: "IntroNumber", files: LATIN_AND_EXTENDED, width: "112%", weight: "700" },
   { name: "IntroDigits", files: LATIN_AND_EXTENDED, width: "100%", weight: "900" },
   { name: "IntroBold", files: LATIN_AND_EXTENDED, width: "112%", weight: "600" },
-  { name: "IntroName", files: LATIN_AND_EXTENDED, width: "80%", weight: "800" },
 ];
 
 /** Which letters a file holds, as its maker says. */
