@@ -37,8 +37,6 @@ export function calendarRegion(latitude: number, longitude: number): 0 | 1 | 2 |
 export function globeContent(model: IntroModel): GlobeContent {
   const { track, event, calendar } = model;
   const target = coordinatesOf(track);
-  // Where nobody knows the country, the circuit stands in its place.
-  const place = track.locationName || track.shortName;
   const regions = REGIONS.map((region): CalendarRegion => ({ ...region, places: [] }));
   for (const { name, latitude, longitude, selected } of calendar) {
     const isHere =
@@ -63,7 +61,7 @@ export function globeContent(model: IntroModel): GlobeContent {
     titleImages: titleCards(
       roundText(event),
       track.country.toUpperCase(),
-      place === track.country ? "" : place.toUpperCase(),
+      track.locationName || track.shortName,
     ),
   };
 }

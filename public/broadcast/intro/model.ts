@@ -115,7 +115,7 @@ export function validateModel(record: unknown): IntroModel {
 }
 
 /** Nothing outside a season, and never "--": the film writes it in letters as high as a house. */
-export function roundText({ round }: IntroModel["event"]): string {
+export function roundText({ round }: Pick<IntroModel["event"], "round">): string {
   return isGiven(round) ? `ROUND ${round}` : "";
 }
 

@@ -1,6 +1,6 @@
 // The circuit's figures: large numbers with small units, as one word.
 
-import type { TrackFigure } from "./model";
+import { type IntroModel, roundText, type TrackFigure } from "./model";
 import { PALETTE } from "./palette";
 import { fittedText, type IntroFamily, type Surface } from "./typography";
 
@@ -61,9 +61,15 @@ export function drawTrackStat(
   drawRuns(surface, runs, { x, y: valueY, width: width - 6, gap: valueSize * 0.175, align });
 }
 
-export function drawTrackHeader(surface: Surface, round: string, text: string, width: number): void {
-  const place: TextRun = { text: round ? `· ${text}` : text, family: HEADER_FAMILY, size: 23 };
-  const runs = round ? [{ text: round, family: LABEL_FAMILY, size: 23 } as const, place] : [place];
+export function drawTrackHeader(
+  surface: Surface,
+  round: IntroModel["event"]["round"],
+  text: string,
+  width: number,
+): void {
+  const head = roundText({ round });
+  const place: TextRun = { text: head ? `· ${text}` : text, family: HEADER_FAMILY, size: 23 };
+  const runs = head ? [{ text: head, family: LABEL_FAMILY, size: 23 } as const, place] : [place];
   drawRuns(surface, runs, { y: 26, width, gap: 8 });
 }
 
