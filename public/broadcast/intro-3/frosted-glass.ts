@@ -21,7 +21,7 @@ export const CIRCUIT_LAYER = 1;
 const SHARE = 0.75;
 const STEP = 1.4;
 
-interface FrostedGlass {
+export interface FrostedGlass {
   targets: readonly WebGLRenderTarget[];
   uniforms: { glassBackground: { value: Texture }; glassViewport: { value: Vector2 } };
   /** Pixels of the drawing buffer. */

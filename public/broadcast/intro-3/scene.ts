@@ -18,7 +18,7 @@ import { createAccents } from "./accents";
 import { ORDER } from "./draw-order";
 import { createExitOptics } from "./exit-optics";
 import { createExitWall } from "./exit-wall";
-import { CIRCUIT_LAYER, createFrostedGlass, GROUND_LAYER } from "./frosted-glass";
+import { CIRCUIT_LAYER, createFrostedGlass, type FrostedGlass, GROUND_LAYER } from "./frosted-glass";
 import { screenMesh } from "./geometry";
 import { createGraphics } from "./graphics";
 import { createGround, preparedGround } from "./ground";
@@ -32,6 +32,7 @@ export interface CircuitScene extends IntroScenePart {
   data: CircuitData;
   /** Null for the venue that was made by hand. */
   terrain: TerrainResult | null;
+  glass: FrostedGlass;
 }
 
 const ASSETS = "/broadcast/intro-3/assets";
@@ -131,7 +132,7 @@ export async function createCircuit(renderer: WebGLRenderer, content: CircuitCon
       renderAt(moment);
     }
     const holding = holdingOf([scene], [...optics.targets, ...glass.targets]);
-    return { ...holding, renderer, scene, keys, data, terrain, renderAt, resize, dispose };
+    return { ...holding, renderer, scene, keys, data, terrain, glass, renderAt, resize, dispose };
   } catch (error) {
     dispose();
     throw error;

@@ -147,7 +147,8 @@ export function pointAlong(
   fraction: number,
 ): PlanePoint {
   const share = wrap(fraction, 1);
-  if (share === 0) return [...points[0]!];
+  // A lap that was measured elsewhere may begin a little later.
+  if (share <= arc[0]!) return [...points[0]!];
   const next = arc.findIndex((at) => at >= share);
   const isClosing = next < 0;
   const [from, to] = isClosing ? [points.at(-1)!, points[0]!] : [points[next - 1]!, points[next]!];
