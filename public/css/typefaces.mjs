@@ -82,7 +82,7 @@ export const OF_FILM = [
   { name: "IntroRegular", files: LATIN_AND_EXTENDED, width: "125%", weight: "400" },
   { name: "IntroWide", files: LATIN_AND_EXTENDED, width: "125%", weight: "700" },
   { name: "IntroNumber", files: LATIN_AND_EXTENDED, width: "112%", weight: "700" },
-  { name: "IntroDigits", files: LATIN_AND_EXTENDED, width: "100%", weight: "900" },
+  { name: "IntroDigits", files: LATIN_AND_EXTENDED, width: "80%", weight: "800" },
   { name: "IntroBold", files: LATIN_AND_EXTENDED, width: "112%", weight: "600" },
 ];
 
