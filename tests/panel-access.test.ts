@@ -30,14 +30,9 @@ test("whoever hears the panel, or works without a mouse, finds no barrier on any
   }
 });
 
-test("a page and its graphics are a few keys away, however long the sidebar is", async () => {
+test("whoever opens a page by keyboard goes on from its title", async () => {
   const panel = await openPanel(await startHost());
-  await turnTo(panel, "fullscreen");
-  await panel.locator("#btnSkip").focus();
-  await panel.keyboard.press("Enter");
   const focused = panel.locator(":focus");
-  expect(await focused.getAttribute("data-key")).toBe("intro");
-
   await panel.locator('.nav-item[data-page="bottom"]').focus();
   await panel.keyboard.press("Enter");
   expect(await focused.textContent()).toBe("Bottom");
