@@ -145,10 +145,10 @@ describe("measures", () => {
 });
 
 test.each([
-  ["crowdDetailed", 1500],
-  ["crowdDetailedHead", 600],
-  ["crowdSimple", 150],
-  ["crowdSimpleHead", 60],
+  ["crowdDetailed", 700],
+  ["crowdDetailedHead", 300],
+  ["crowdSimple", 100],
+  ["crowdSimpleHead", 80],
   ["officialBody", 20_000],
 ] as const)("%s has at most %i triangles", (name, most) => {
   expect(standing[name].index!.count / 3).toBeLessThanOrEqual(most);

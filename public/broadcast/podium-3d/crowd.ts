@@ -27,6 +27,8 @@ export interface CrowdRecord {
   nearCount: number;
   /** Near, far. */
   tiers: [CrowdTier, CrowdTier];
+  /** Those of the near tier in plainer shapes, once a film needs them. */
+  frontLod?: Pick<CrowdTier, "bodies" | "heads">;
   /** By position. Colours are six digits without "#". */
   clothes: { shirt: string; trousers: string; supporterRank: number; front: boolean }[];
   supporters: SupporterLayout["groups"];
@@ -34,8 +36,6 @@ export interface CrowdRecord {
 
 /** So many of those nearest to the stage are detailed. */
 const NEAR = 800;
-/** What nobody sees of people who stand close together, in metres: near the lens less is hidden than far away. */
-const HIDDEN_BELOW = { near: 0.8, far: 0.95 };
 // Ordinary clothes of an evening outdoors: much dark, much faded, few bright ones.
 const SHIRTS = ["#b51422", "#d9d4ca", "#7d7a74", "#4b5a70", "#171b24", "#21384b", "#6f8577", "#e6e3dd"];
 const TROUSERS = ["#11151b", "#26344d", "#4d473e", "#2c2f36", "#1a2434", "#5c5548"];
@@ -60,8 +60,8 @@ export function createCrowd(
   const [, headHeight] = assets.headPosition;
   const cloth = { body: crowdMaterial(false, headHeight), head: crowdMaterial(true, headHeight) };
   const tiers: CrowdRecord["tiers"] = [
-    createTier(parent, nearCount, assets.crowdDetailed, assets.crowdDetailedHead, cloth, "near"),
-    createTier(parent, count - nearCount, assets.crowdSimple, assets.crowdSimpleHead, cloth, "far"),
+    createTier(parent, nearCount, assets.crowdDetailed, assets.crowdDetailedHead, cloth),
+    createTier(parent, count - nearCount, assets.crowdSimple, assets.crowdSimpleHead, cloth),
   ];
   const clothes = positions.map((position, i) => {
     const [x, , z] = position;
@@ -99,11 +99,9 @@ function createTier(
   body: BufferGeometry,
   head: BufferGeometry,
   cloth: Cloth,
-  distance: keyof typeof HIDDEN_BELOW,
 ): CrowdTier {
   const batch = (shape: BufferGeometry, material: MeshStandardMaterial, name: string) => {
     const own = shape.clone();
-    if (shape === body) own.setIndex(cornersAbove(HIDDEN_BELOW[distance], own));
     for (const attribute of ["secondaryColor", "skinColor"]) {
       own.setAttribute(attribute, new InstancedBufferAttribute(new Float32Array(3 * count), 3));
     }
@@ -117,17 +115,6 @@ function createTier(
   const bodies = batch(body, cloth.body, "audience-bodies");
   const heads = batch(head, cloth.head, "audience-anatomical-heads");
   return { bodies, heads, index: 0 };
-}
-
-function cornersAbove(lowest: number, { attributes, index }: BufferGeometry): number[] {
-  const height = attributes["position"]!;
-  const corners = index!.array;
-  const kept: number[] = [];
-  for (let i = 0; i < corners.length; i += 3) {
-    const triangle = [corners[i]!, corners[i + 1]!, corners[i + 2]!];
-    if (triangle.some((corner) => height.getY(corner) > lowest)) kept.push(...triangle);
-  }
-  return kept;
 }
 
 /** Where `figure` is. */

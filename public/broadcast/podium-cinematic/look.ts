@@ -175,20 +175,18 @@ function mixCrowd({ tiers }: CrowdRecord): void {
   }
 }
 
-/** Shots that look at the crowd before the stage, and those that see all of it. The others look over its heads. */
-const CLOSE: readonly CrowdMode[] = ["near"];
-const WHOLE: readonly CrowdMode[] = ["full", "stage", "tele"];
+const WITH_WHOLE_CROWD: readonly CrowdMode[] = ["full", "stage", "tele"];
 
 type People = Pick<CrowdTier, "bodies" | "heads">;
-type FilmedCrowd = { crowd: Pick<CrowdRecord, "tiers"> & { frontLod?: People } };
+type FilmedCrowd = { crowd: Pick<CrowdRecord, "tiers" | "frontLod"> };
 
-/** So near the lens that they need their details, there are few; where all of them show, everybody is plain. */
+/** Shows those before the stage in all their detail, or the whole crowd plainly. Other shots look over its heads. */
 export function applyCrowd(podium: FilmedCrowd, mode: CrowdMode, { farCrowd }: { farCrowd: number }): void {
   const { crowd } = podium;
   const [near, far] = crowd.tiers;
   crowd.frontLod ??= lowDetailFront(podium);
-  show(near, CLOSE.includes(mode));
-  for (const people of [crowd.frontLod, far]) show(people, WHOLE.includes(mode));
+  show(near, mode === "near");
+  for (const people of [crowd.frontLod, far]) show(people, WITH_WHOLE_CROWD.includes(mode));
   for (const batch of [far.bodies, far.heads]) batch.count = Math.min(farCrowd, far.index);
 }
 
