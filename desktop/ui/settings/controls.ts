@@ -144,58 +144,28 @@ export function settingsOf<Section extends EditedSection, Reel extends ReelName 
   reel?: Reel,
 ) {
   type Field = FieldOf<Section, Reel>;
+  const make =
+    <Made extends Control>(kind: Made["kind"]) =>
+    (id: string, field: Field, label: Label, more: Partial<Made> = {}) =>
+      ({ kind, id, section, reel, field, label, ...more }) as Made;
   return {
-    toggle: (id: string, field: Field, label: Label, more: Partial<SwitchControl> = {}): SwitchControl => ({
-      kind: "switch",
-      id,
-      section,
-      reel,
-      field,
-      label,
-      ...more,
-    }),
-    number: (id: string, field: Field, label: Label, more: Partial<NumberControl> = {}): NumberControl => ({
-      kind: "number",
-      id,
-      section,
-      reel,
-      field,
-      label,
-      ...more,
-    }),
+    toggle: make<SwitchControl>("switch"),
+    number: make<NumberControl>("number"),
+    colour: make<ColourControl>("colour"),
     list: (
       id: string,
       field: Field,
       label: Label,
       choices?: ListControl["choices"],
-      more: Partial<ListControl> = {},
-    ): ListControl => ({ kind: "list", id, section, reel, field, label, choices, ...more }),
-    slider: (
-      id: string,
-      field: Field,
-      label: Label,
-      shows: SliderUnit,
-      more: Partial<SliderControl> = {},
-    ): SliderControl => ({
-      kind: "slider",
-      id,
-      section,
-      reel,
-      field,
-      label,
-      shows,
-      valueId: id.replace("slider", "val"),
-      waitMs: REST_MS,
-      ...more,
-    }),
-    colour: (id: string, field: Field, label: Label): ColourControl => ({
-      kind: "colour",
-      id,
-      section,
-      reel,
-      field,
-      label,
-    }),
+      more?: Partial<ListControl>,
+    ) => make<ListControl>("list")(id, field, label, { choices, ...more }),
+    slider: (id: string, field: Field, label: Label, shows: SliderUnit, more?: Partial<SliderControl>) =>
+      make<SliderControl>("slider")(id, field, label, {
+        shows,
+        valueId: id.replace("slider", "val"),
+        waitMs: REST_MS,
+        ...more,
+      }),
     sessions: (
       boxes: SessionsControl["boxes"],
       label: Label,
