@@ -27,7 +27,7 @@ export function buildTowerModes(place: Element): void {
       "div",
       { className: "button-row" },
       MODE_BUTTONS.map(([id, , label]) =>
-        labelled("button", { className: "btn-live", type: "button", attributes: { id } }, label),
+        labelled("button", { className: "btn-sm", type: "button", attributes: { id } }, label),
       ),
     ),
   );
