@@ -135,7 +135,7 @@ function pairsOf<Item>(items: readonly Item[]): [Item, Item][] {
 
 /** Two boxes are apart if they are along a side of one of them. */
 function areMerged(track: TrackModel, one: RaceCar, other: RaceCar): boolean {
-  const [from, to] = [track.point(one.s, one.lat), track.point(other.s, other.lat)];
+  const [from, to] = [track.point(one.s, one.seenLat), track.point(other.s, other.seenLat)];
   const [x, z] = [to.x - from.x, to.z - from.z];
   const [ahead, otherAhead] = [track.tangent(one.s), track.tangent(other.s)];
   const cos = Math.abs(ahead.x * otherAhead.x + ahead.z * otherAhead.z);
