@@ -5,14 +5,15 @@ import { join } from "node:path";
 import type { BufferGeometry } from "three";
 import { describe, expect, test } from "vitest";
 import { readShapes } from "../../public/broadcast/podium-3d/shapes";
-import type { PeopleFile } from "../../public/broadcast/podium-sequence/assets";
+import type { SeatedFile, StandingFile } from "../../public/broadcast/podium-sequence/assets";
 
 type Triple = [number, number, number];
 
 const folder = (scene: string) => `public/broadcast/podium-${scene}/assets`;
-const { standing, seated } = readShapes<PeopleFile>(
-  Uint8Array.from(readFileSync(join(folder("3d"), "people.bin"))).buffer,
-);
+const read = (scene: string, name: string) =>
+  JSON.parse(readFileSync(join(folder(scene), name), "utf8")) as object;
+const standing = readShapes<StandingFile>(read("3d", "ceremony-people.json"));
+const seated = readShapes<SeatedFile>(read("room", "seated-people.json"));
 
 function points(geometry: BufferGeometry, attribute = "position"): Triple[] {
   return triples(geometry.getAttribute(attribute).array);
@@ -30,7 +31,7 @@ const range = (values: number[]) => ({
 });
 const head = points(standing.head);
 
-test("the file holds everybody, standing and seated, with one and the same head", () => {
+test("the files hold everybody, standing and seated, with one and the same head", () => {
   const names = (people: object) =>
     Object.entries(people).flatMap(([name, part]) => (part.isBufferGeometry ? name : []));
   expect(names(standing).sort()).toEqual([
@@ -155,7 +156,7 @@ test.each([
 });
 
 test("all files together stay small, and models bring no pictures of their own", () => {
-  const files = ["3d", "champagne", "cinematic"].flatMap((scene) =>
+  const files = ["3d", "room", "champagne", "cinematic"].flatMap((scene) =>
     readdirSync(folder(scene)).map((name) => join(folder(scene), name)),
   );
   const ours = files.filter((path) => /people|hair|skin|cap|hand/.test(path));
@@ -164,7 +165,7 @@ test("all files together stay small, and models bring no pictures of their own",
     if (path.endsWith(".glb")) expect(content.includes('"images"')).toBe(false);
     return content.length;
   });
-  expect(sizes.reduce((sum, size) => sum + size, 0)).toBeLessThan(6e6);
+  expect(sizes.reduce((sum, size) => sum + size, 0)).toBeLessThan(20e6);
 });
 
 /** Where the ceremony's hair ends, by the angle from the face. */

@@ -26,7 +26,7 @@ def main():
     _, scale = human.driver()
     head = np.load(STEPS / "skin.npz")["head"]
     worn = Garment(human, head + [0, HEAD_Y, 0], scale, f"{STYLE}/short02")
-    write(STANDING_ASSETS / "male-hair.bin",
+    write(STANDING_ASSETS / "male-hair.json",
           geometry("hair", under_cap(worn.vertices - [0, HEAD_Y, 0]), worn.quads, worn.uvs))
 
     picture = Image.open(PACKAGE / f"public/data/proxies/{STYLE}/textures/short02_diffuse.png").convert("RGBA")

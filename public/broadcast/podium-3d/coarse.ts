@@ -1,15 +1,15 @@
 // Whoever stands far from the lens is drawn with a quarter of his triangles. They join the same points, so that nothing else differs.
 
 import { BufferAttribute, BufferGeometry } from "three";
-import { loadBytes } from "./shapes";
 
 /** For every head, and for every race suit. */
 export type CoarseTriangles = Readonly<Record<"head" | "suit", BufferAttribute>>;
 
 export async function loadCoarseTriangles(): Promise<CoarseTriangles> {
   const load = async (part: keyof CoarseTriangles) => {
-    const triangles = await loadBytes(`/broadcast/podium-3d/assets/coarse-${part}.bin`);
-    return new BufferAttribute(new Uint16Array(triangles), 1);
+    const response = await fetch(`/broadcast/podium-3d/assets/coarse-${part}.bin`);
+    if (!response.ok) throw new Error(`The plainer ${part} could not be loaded (${response.status}).`);
+    return new BufferAttribute(new Uint16Array(await response.arrayBuffer()), 1);
   };
   const [head, suit] = await Promise.all([load("head"), load("suit")]);
   return { head, suit };

@@ -1,8 +1,7 @@
 // The short cut that everybody has.
 
-import type { BufferGeometry, Texture } from "three";
+import { type BufferGeometry, BufferGeometryLoader, type Texture } from "three";
 import { loadColours, loadTexture } from "../../js/scene/pictures";
-import { loadShapes } from "./shapes";
 
 export interface HairAsset {
   geometry: BufferGeometry;
@@ -13,14 +12,13 @@ export interface HairAsset {
 const FOLDER = "/broadcast/podium-3d/assets/";
 
 export async function loadDriverHair(): Promise<HairAsset> {
-  // In the film only officials wear it, and no shot comes close to them.
-  const [geometry, map, normalMap] = await Promise.all([
-    loadShapes<BufferGeometry>(`${FOLDER}male-hair.bin`).catch((cause) => {
-      throw new Error("Malha de cabelo indisponível", { cause });
-    }),
-    loadColours(`${FOLDER}male-hair.webp`, { size: 768 }),
-    loadTexture(`${FOLDER}male-hair-normal.webp`, { size: 512 }),
+  const [file, map, normalMap] = await Promise.all([
+    fetch(`${FOLDER}male-hair.json`),
+    loadColours(`${FOLDER}male-hair.webp`),
+    loadTexture(`${FOLDER}male-hair-normal.webp`),
   ]);
+  if (!file.ok) throw new Error("Malha de cabelo indisponível");
   normalMap.anisotropy = 4;
+  const geometry = new BufferGeometryLoader().parse(await file.json()) as BufferGeometry;
   return { geometry, map, normalMap };
 }

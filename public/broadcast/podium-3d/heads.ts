@@ -19,9 +19,6 @@ import { mesh } from "./materials";
 import { FITTED_HAIR } from "./part-names";
 import { tailoredCap } from "./six-panel-cap";
 
-/** The model's own head is a little small for its shoulders. */
-const SIZE = [1.055, 1.045, 1.055] as const;
-
 /** Stands at the head's place in the figure, and isn't added to anything yet. */
 export function createMaleHead(
   { head: geometry, headPosition, eyeCenters }: PersonAssets,
@@ -29,7 +26,6 @@ export function createMaleHead(
 ): Group {
   const head = new Group();
   head.position.set(...headPosition);
-  head.scale.set(...SIZE);
   mesh(head, geometry, skin).castShadow = true;
   const eyes = new Group();
   head.add(eyes);

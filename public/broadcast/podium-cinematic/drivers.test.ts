@@ -1,13 +1,13 @@
 // A misfit makes no noise: a patch that finds no cloth is left out, and a part with another name stays as it was. So the three are
 // dressed here with the files that the ceremony loads.
 import { readFileSync } from "node:fs";
-import { Box3, type BufferGeometry, Group, Mesh, type Object3D, Raycaster, Texture, Vector3 } from "three";
+import { Box3, BufferGeometryLoader, Group, Mesh, type Object3D, Raycaster, Texture, Vector3 } from "three";
 import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
 import { beforeAll, expect, test, vi } from "vitest";
 import { type PersonFigure, person } from "../podium-3d/people";
 import { type SeatedFigure, seatedDriver } from "../podium-3d/seated-driver";
 import { readShapes } from "../podium-3d/shapes";
-import type { PeopleFile } from "../podium-sequence/assets";
+import type { SeatedFile, StandingFile } from "../podium-sequence/assets";
 import { DRIVERS } from "../podium-sequence/event";
 import { restyleDrivers, restyleRoomDrivers } from "./drivers";
 
@@ -16,29 +16,27 @@ let seated: SeatedFigure[];
 
 beforeAll(async () => {
   vi.stubGlobal("document", { createElement: () => ({ getContext: () => pen }) });
-  const read = <Shapes>(file: string) =>
-    readShapes<Shapes>(Uint8Array.from(readFileSync(`public/broadcast/podium-3d/assets/${file}`)).buffer);
+  const read = (file: string) => JSON.parse(readFileSync(`public/broadcast/${file}`, "utf8"));
   const hairAsset = {
-    geometry: read<BufferGeometry>("male-hair.bin"),
+    geometry: new BufferGeometryLoader().parse(read("podium-3d/assets/male-hair.json")),
     map: new Texture(),
     normalMap: new Texture(),
   };
   const shared = { faceMap: new Texture(), hairAsset };
-  const people = read<PeopleFile>("people.bin");
   const logo = { width: 400, height: 100 } as HTMLImageElement;
   const model = readFileSync("public/broadcast/podium-cinematic/assets/cap.glb");
   const { scene } = await new GLTFLoader().parseAsync(Uint8Array.from(model).buffer, "");
   const cap = { geometry: shownIn(scene)[0]!.geometry, detail: logo } as never;
   const sources = { brandLogo: logo, seriesLogo: logo, capAssets: cap };
 
-  const upright = { ...people.standing, ...shared };
+  const upright = { ...readShapes<StandingFile>(read("podium-3d/assets/ceremony-people.json")), ...shared };
   standing = [...DRIVERS.map((driver) => person(upright, driver)), person(upright, { official: true })];
   const stage = new Group();
   stage.add(...standing.map(({ root }) => root));
   standing[0]!.root.position.set(-2.2, 3.16, 0.63);
   restyleDrivers({ people: standing, drivers: DRIVERS }, sources);
 
-  const sitting = { ...people.seated, ...shared };
+  const sitting = { ...readShapes<SeatedFile>(read("podium-room/assets/seated-people.json")), ...shared };
   seated = DRIVERS.map((driver) => seatedDriver(sitting, driver, new Texture()));
   restyleRoomDrivers({ people: seated }, DRIVERS, sources);
 }, 120_000);

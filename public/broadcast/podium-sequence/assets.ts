@@ -42,11 +42,8 @@ interface Measures {
 
 type Person<Part extends string> = Measures & Record<Part, BufferGeometry>;
 
-/** What lies in `people.bin`. */
-export interface PeopleFile {
-  standing: Person<StandingPart>;
-  seated: Person<SeatedPart>;
-}
+export type StandingFile = Person<StandingPart>;
+export type SeatedFile = Person<SeatedPart>;
 
 export type PersonAssets<Part extends string = SeatedPart> = Person<Part> & {
   faceMap: Texture;
@@ -70,7 +67,8 @@ export interface SequenceAssets {
 }
 
 const ADDRESSES = {
-  people: "/broadcast/podium-3d/assets/people.bin",
+  standing: "/broadcast/podium-3d/assets/ceremony-people.json",
+  seated: "/broadcast/podium-room/assets/seated-people.json",
   face: "/broadcast/podium-3d/assets/male-skin.webp",
   sky: "/broadcast/podium-3d/assets/sky.hdr",
   hand: "/broadcast/podium-champagne/assets/right-hand.glb",
@@ -88,9 +86,10 @@ export async function loadSequenceAssets({
   /** Its address, or the picture itself where it is a drawing: only pages can paint these. */
   seriesLogo?: string | Logo;
 } = {}): Promise<SequenceAssets> {
-  const [{ standing, seated }, coarse, faceMap, hairAsset, sky, handAsset, logo, ownLogo, cars] =
+  const [standing, seated, coarse, faceMap, hairAsset, sky, handAsset, logo, ownLogo, cars] =
     await Promise.all([
-      loadShapes<PeopleFile>(ADDRESSES.people),
+      loadShapes<StandingFile>(ADDRESSES.standing),
+      loadShapes<SeatedFile>(ADDRESSES.seated),
       loadCoarseTriangles(),
       loadColours(ADDRESSES.face),
       loadDriverHair(),

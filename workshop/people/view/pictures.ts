@@ -18,9 +18,10 @@ import { POSES } from "../../../public/broadcast/podium-room/scene";
 import { buildSofa, SEATS } from "../../../public/broadcast/podium-room/sofa";
 import { roomMaterials } from "../../../public/broadcast/podium-room/surfaces";
 import type {
-  PeopleFile,
   PersonAssets,
+  SeatedFile,
   StandingAssets,
+  StandingFile,
 } from "../../../public/broadcast/podium-sequence/assets";
 import type { PodiumDriver } from "../../../public/broadcast/podium-sequence/ceremony";
 
@@ -179,8 +180,9 @@ export async function draw(name: keyof typeof PICTURES): Promise<string> {
 }
 
 async function readPeople(): Promise<People> {
-  const [people, faceMap, hairAsset, capAssets] = await Promise.all([
-    loadShapes<PeopleFile>("/broadcast/podium-3d/assets/people.bin"),
+  const [standing, seated, faceMap, hairAsset, capAssets] = await Promise.all([
+    loadShapes<StandingFile>("/broadcast/podium-3d/assets/ceremony-people.json"),
+    loadShapes<SeatedFile>("/broadcast/podium-room/assets/seated-people.json"),
     new THREE.TextureLoader().loadAsync("/broadcast/podium-3d/assets/male-skin.webp"),
     loadDriverHair(),
     loadCapAssets(),
@@ -192,8 +194,8 @@ async function readPeople(): Promise<People> {
   await logo.decode();
   const shared = { faceMap, hairAsset };
   return {
-    standing: { ...people.standing, ...shared },
-    seated: { ...people.seated, ...shared },
+    standing: { ...standing, ...shared },
+    seated: { ...seated, ...shared },
     sources: { brandLogo: logo, seriesLogo: logo, capAssets },
   };
 }
