@@ -79,6 +79,8 @@ export async function benchIntro(): Promise<Figure[]> {
     // Two parts at a time; then the glass circuit, the lens of the way out, and the tyres.
     for (const second of [1, 10, 20, 27.5, 30.3, 37, 48]) {
       await drawAt(stage, frame, second * 1000);
+      // The next part's pictures come one after the other.
+      await frame.waitForTimeout(2000);
       held.push(await frame.evaluate(megabytesHeld));
     }
     figure("graphics memory", Math.max(...held), "MB", MOST_MEGABYTES);

@@ -34,6 +34,7 @@ test("places on the lap go round", () => {
   expect(pointAlong(circuit, -0.25)).toEqual(pointAlong(circuit, 0.75));
   const [x] = pointAlong(circuit, (circuit.arc[7]! + 1) / 2);
   expect(x).toBeCloseTo((circuit.points[7]![0] + circuit.points[0]![0]) / 2);
+  expect(pointAlong({ ...circuit, arc: circuit.arc.map((at) => at + 0.1) }, 0.05)).toEqual(circuit.points[0]);
   const across = { start: 0.9, end: 0.1 };
   expect([0.95, 0.05, 0.5, 0.1].map((at) => zoneContains(at, across))).toEqual([true, true, false, false]);
 });
