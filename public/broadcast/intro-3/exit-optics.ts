@@ -25,7 +25,7 @@ interface ExitOptics {
 export function createExitOptics(renderer: WebGLRenderer): ExitOptics {
   // Buildings are far enough apart for depths of half the size, and there are four for each pixel.
   const depthTexture = new DepthTexture(1, 1, UnsignedShortType);
-  const target = new WebGLRenderTarget(1, 1, { samples: 4, depthTexture });
+  const target = new WebGLRenderTarget(1, 1, { samples: 4, depthTexture, resolveDepthBuffer: false });
   const time = { value: 0 };
   const lens = screenMesh(LENS, { map: { value: target.texture }, time });
   const picture = new ThreeScene().add(lens);
