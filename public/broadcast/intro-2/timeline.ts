@@ -59,12 +59,11 @@ export const GLOBE = Object.freeze({
   fadesFrom: 12.47,
 } as const);
 
-/** When the name of the place is written, over the globe at rest. An edge of light leaves it behind. */
+/** When the name of the place is written, over the globe at rest. An edge of light leaves it behind. It stays until all is light. */
 export const TITLE = Object.freeze({
   written: [9.67, 10.25],
   globeDims: [9.67, 10.1],
   lightReturns: [10.75, 11.75],
-  leaves: [12.15, 12.4],
 } as const satisfies Record<string, Span>);
 
 /** The place that the globe's path ends on. Tonight's venue is turned to where it would be. */
