@@ -18,7 +18,7 @@ const SIZE = { width: 1.02, height: 1.65 };
 const DRAWN = { backing: 20, face: 21 };
 
 /** `away` is how far before the car's middle it stands. It leans about its foot. */
-export function raiseBoard(
+export function buildBoard(
   scene: Object3D,
   { position, x, z }: Station,
   away: number,

@@ -28,7 +28,7 @@ import { canvasMap, mesh, skyLight } from "../podium-3d/materials";
 import type { Logo } from "../podium-3d/stage-pictures";
 import { keepColours } from "../podium-cinematic/post";
 import type { CeremonyScene } from "../podium-sequence/ceremony";
-import { raiseBoard } from "./board";
+import { buildBoard } from "./board";
 import { CALIBRATION } from "./calibration";
 import {
   type CarPlacement,
@@ -117,7 +117,7 @@ export class CarsArrivalScene implements CeremonyScene {
     for (const station of this.stations) {
       this.#park(station, cars[station.position - 1]!);
       const away = station.position === 1 ? this.#winnersNose() + TOUCHING : BOARD_AWAY;
-      this.boards.push(raiseBoard(this.scene, station, away, this.materials.dark, logo));
+      this.boards.push(buildBoard(this.scene, station, away, this.materials.dark, logo));
     }
     this.setTime(0);
     for (const parked of [1, 2]) this.updateGroundContacts(parked);

@@ -110,7 +110,7 @@ export function sprite(): HTMLCanvasElement {
   return canvas;
 }
 
-export interface Bubble {
+interface Bubble {
   /** Where it leaves the title's letters, in pixels from their middle. */
   x: number;
   y: number;
