@@ -89,7 +89,7 @@ async function openMap(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, GREETING_MS));
   try {
     const { sessionInfo } = page.race;
-    circuit = trackIdOf(sessionInfo)!;
+    circuit ??= trackIdOf(sessionInfo)!;
     const [loaded, layers] = await Promise.all([
       track ?? loadTrack(circuit, describe(sessionInfo!)),
       loadLayers(circuit),
