@@ -153,7 +153,7 @@ export const SELF_DIMMING_CLIENTS: ReadonlySet<string> = new Set([
 ]);
 
 /** The size each region's page is drawn for, in pixels. The two that have formats list them below. */
-export const REGION_SIZES = frozen({
+export const REGION_PREVIEW_DIMENSIONS = frozen({
   fullscreen: { width: 1920, height: 1080 },
   left: { width: 480, height: 1080 },
   top: { width: 960, height: 200 },
@@ -172,16 +172,16 @@ export const FULLSCREEN_ASPECTS = frozen({
 });
 export type FullscreenAspect = keyof typeof FULLSCREEN_ASPECTS;
 
-export const TRACKMAP3D_SIZES = frozen({
+export const TRACKMAP3D_PREVIEW_SIZES = frozen({
   column: { width: 235, height: 720 },
   vertical: { width: 450, height: 800 },
   wide: { width: 800, height: 450 },
   square: { width: 800, height: 800 },
 });
-export type Trackmap3dFormat = keyof typeof TRACKMAP3D_SIZES;
+export type Trackmap3dFormat = keyof typeof TRACKMAP3D_PREVIEW_SIZES;
 
 /** Regions that can be limited to the player's car class. */
-export const CLASS_FILTER_REGIONS: readonly Region[] = Object.freeze([
+export const REGION_CLASS_FILTER_GROUPS: readonly Region[] = Object.freeze([
   "left",
   "top",
   "trackmap",

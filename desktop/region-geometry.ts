@@ -8,9 +8,9 @@ import {
   FULLSCREEN_ASPECTS,
   type FullscreenAspect,
   REGION_ITEMS,
-  REGION_SIZES,
+  REGION_PREVIEW_DIMENSIONS,
   type Region,
-  TRACKMAP3D_SIZES,
+  TRACKMAP3D_PREVIEW_SIZES,
 } from "../contract/regions";
 import { isObject } from "../public/js/common/is-object";
 import { relativeBoxSize } from "../public/js/relative/model";
@@ -125,11 +125,13 @@ export function regionSize(config: Partial<Configuration>, region: Region): Size
   if (region === "fullscreen") return FULLSCREEN_ASPECTS[fullscreenAspect(config.regions?.fullscreen)];
   if (region === "trackmap3d") {
     const { format = "column" } = config.trackmap3d ?? {};
-    return Object.hasOwn(TRACKMAP3D_SIZES, format) ? TRACKMAP3D_SIZES[format] : TRACKMAP3D_SIZES.column;
+    return Object.hasOwn(TRACKMAP3D_PREVIEW_SIZES, format)
+      ? TRACKMAP3D_PREVIEW_SIZES[format]
+      : TRACKMAP3D_PREVIEW_SIZES.column;
   }
   // One row for each car that the operator asks for.
   if (region === "extra" && config.relative) return relativeBoxSize(config.relative);
-  const { width, height } = REGION_SIZES[region];
+  const { width, height } = REGION_PREVIEW_DIMENSIONS[region];
   return { width, height: Math.max(height, heightTogether(region, config)) };
 }
 
@@ -161,7 +163,7 @@ export function groupFrameMetrics(
   const size: Size | undefined =
     region === "fullscreen"
       ? FULLSCREEN_ASPECTS[fullscreenAspect(settings)]
-      : (sizeOverride ?? REGION_SIZES[region]);
+      : (sizeOverride ?? REGION_PREVIEW_DIMENSIONS[region]);
   if (!size) throw new RangeError(`The region "${region}" has no size`);
   const [smallest, largest] = REGION_BOUNDS.scale;
   const factor = clamp(Number(scale) || 1, smallest / 100, largest / 100);

@@ -2,11 +2,11 @@
 // set them up. It loads without a window too.
 
 import {
-  CLASS_FILTER_REGIONS,
   FULLSCREEN_ASPECTS,
+  REGION_CLASS_FILTER_GROUPS,
   REGION_COMPONENTS,
   REGION_ITEMS,
-  REGION_SIZES,
+  REGION_PREVIEW_DIMENSIONS,
   REGIONS,
 } from "../../contract/regions";
 import type { Translate } from "../i18n/translator";
@@ -35,12 +35,12 @@ export function createRegionSettingsModule(root: Root = globalThis as Root) {
   return Object.freeze({
     REGIONS,
     REGION_NAME_KEYS,
-    REGION_PREVIEW_DIMENSIONS: REGION_SIZES,
+    REGION_PREVIEW_DIMENSIONS,
     FULLSCREEN_ASPECTS,
     REGION_COMPONENTS,
     REGION_ITEMS,
     COMPONENT_LABELS,
-    REGION_CLASS_FILTER_GROUPS: CLASS_FILTER_REGIONS,
+    REGION_CLASS_FILTER_GROUPS,
     regionItemLabels,
     clamp,
     clampUnit,

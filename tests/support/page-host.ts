@@ -7,7 +7,7 @@ import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
 import { FEED_PATH, type HostMessages, type RegionConfigEntry } from "../../contract/feed";
-import { REGION_ITEMS, REGION_SIZES, REGIONS, type Region } from "../../contract/regions";
+import { REGION_ITEMS, REGION_PREVIEW_DIMENSIONS, REGIONS, type Region } from "../../contract/regions";
 import type { PanelAccess } from "../../desktop/host/server/panel-access";
 import { createRoutes } from "../../desktop/host/server/routes";
 import type { Sounds } from "../../desktop/host/server/sounds";
@@ -146,7 +146,7 @@ export function regionConfig(changes: Partial<RegionConfigEntry>) {
     alignX: "left",
     alignY: "top",
   } as const;
-  return { regions: byRegion((name) => ({ ...base, ...REGION_SIZES[name], ...changes })) };
+  return { regions: byRegion((name) => ({ ...base, ...REGION_PREVIEW_DIMENSIONS[name], ...changes })) };
 }
 
 const byRegion = <Value>(make: (region: Region) => Value) =>

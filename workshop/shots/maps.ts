@@ -2,7 +2,7 @@
 
 import type { Page } from "playwright-core";
 import { type ConfigSections, DEFAULT_REGION_POSITIONS } from "../../contract/configuration";
-import { TRACKMAP3D_SIZES } from "../../contract/regions";
+import { TRACKMAP3D_PREVIEW_SIZES } from "../../contract/regions";
 import { type Clip, green, incident, inRace, lastLap, type Moment, PICTURE, region } from "./moment";
 import { frameOf, inRows } from "./takes";
 
@@ -19,7 +19,7 @@ const map3d = (name: string, at: string, settings: Partial<ConfigSections["track
     await call("setRegionItemOutputs", "trackmap3d", "trackmap3d", { game: true, obs: true });
     await call("setTrackMap3dConfig", settings);
   },
-  take: (page) => map3dStanding(page, TRACKMAP3D_SIZES[settings.format ?? "column"]),
+  take: (page) => map3dStanding(page, TRACKMAP3D_PREVIEW_SIZES[settings.format ?? "column"]),
 });
 
 export const MAPS: readonly Moment[] = [

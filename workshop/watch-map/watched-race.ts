@@ -2,7 +2,7 @@
 
 import { readFileSync } from "node:fs";
 import { PerspectiveCamera } from "three";
-import { TRACKMAP3D_SIZES } from "../../contract/regions";
+import { TRACKMAP3D_PREVIEW_SIZES } from "../../contract/regions";
 import { readCircuit } from "../../desktop/host/simulator/served-circuit";
 import { readSessionText } from "../../desktop/host/simulator/session-text";
 import { sessionDocument } from "../../desktop/host/simulator/weekend/document";
@@ -117,7 +117,7 @@ function trackOf(trackId: number, lengthM: number) {
 }
 
 function crew(track: ReturnType<typeof trackOf>, format: "column" | "wide", fraction: number) {
-  const size = TRACKMAP3D_SIZES[format];
+  const size = TRACKMAP3D_PREVIEW_SIZES[format];
   const stage = { camera: new PerspectiveCamera(30, size.width / size.height), size } as Stage;
   const view = createView();
   view.format = format === "wide" ? "16:9" : "column";

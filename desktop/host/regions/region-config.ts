@@ -2,7 +2,7 @@
 
 import type { Configuration } from "../../../contract/configuration";
 import type { RegionConfigEntry, RegionConfigRecord } from "../../../contract/feed";
-import { CLASS_FILTER_REGIONS, REGIONS, type Region, type Target } from "../../../contract/regions";
+import { REGION_CLASS_FILTER_GROUPS, REGIONS, type Region, type Target } from "../../../contract/regions";
 import { alignmentOf, regionSize } from "../../region-geometry";
 
 export function regionConfig(config: Configuration, target: Target): RegionConfigRecord {
@@ -11,7 +11,7 @@ export function regionConfig(config: Configuration, target: Target): RegionConfi
 }
 
 export function showsPlayerClassOnly(config: Configuration, region: Region): boolean {
-  return CLASS_FILTER_REGIONS.includes(region) && config.regions[region].classFilter === "playerClass";
+  return REGION_CLASS_FILTER_GROUPS.includes(region) && config.regions[region].classFilter === "playerClass";
 }
 
 function entryOf(config: Configuration, region: Region, target: Target): RegionConfigEntry {

@@ -7,8 +7,8 @@ import {
   type RegionSettings as StoredRegion,
 } from "../../../contract/configuration";
 import {
-  CLASS_FILTER_REGIONS,
   FULLSCREEN_ASPECTS,
+  REGION_CLASS_FILTER_GROUPS,
   type Region,
   TARGETS,
   type Target,
@@ -88,7 +88,7 @@ export function createRegionPage(
   const making = { region, bind, named };
   const playback = playbackSwitch(making);
   const monitor = monitorEditor(making);
-  const classes = CLASS_FILTER_REGIONS.includes(region) ? classFilter(making) : null;
+  const classes = REGION_CLASS_FILTER_GROUPS.includes(region) ? classFilter(making) : null;
   const format = region === "fullscreen" ? fullscreenFormat(making) : null;
   const order = displayOrder(making);
   const presentation = scaleAndOpacity(making);

@@ -2,7 +2,7 @@
 // wide as their row.
 
 import type { RegionStatus } from "../../../contract/feed";
-import { BELOW_NAMETAG, REGION_SIZES } from "../../../contract/regions";
+import { BELOW_NAMETAG, REGION_PREVIEW_DIMENSIONS } from "../../../contract/regions";
 
 const STAND_BELOW: ReadonlySet<string> = new Set(Object.values(BELOW_NAMETAG).flat());
 
@@ -20,6 +20,6 @@ export function followCardsBelow(
     hasPlace = visible.includes("nametag");
     const isAboveRow = visible.some((item) => STAND_BELOW.has(item));
     // A tag that has lost its place fades where it stood.
-    if (hasPlace) makeRoom(isAboveRow ? REGION_SIZES.bottom.width : 0, !hadPlace);
+    if (hasPlace) makeRoom(isAboveRow ? REGION_PREVIEW_DIMENSIONS.bottom.width : 0, !hadPlace);
   };
 }

@@ -4,7 +4,7 @@ import { DEFAULT_REGION_POSITIONS } from "../../../contract/configuration";
 import type { RegionConfigEntry, RegionStateRecord } from "../../../contract/feed";
 import {
   REGION_PAGE,
-  REGION_SIZES,
+  REGION_PREVIEW_DIMENSIONS,
   type Region,
   type RegionClientName,
   SELF_DIMMING_CLIENTS,
@@ -72,7 +72,7 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
   let config: RegionConfigEntry | undefined;
   let state: RegionStateRecord | undefined;
   const room = () =>
-    roomIn(region, config ?? { ...DEFAULT_REGION_POSITIONS[region], ...REGION_SIZES[region] });
+    roomIn(region, config ?? { ...DEFAULT_REGION_POSITIONS[region], ...REGION_PREVIEW_DIMENSIONS[region] });
 
   for (const frame of frames) {
     frame.element.addEventListener(GRAPHIC_READY, () => {
@@ -174,7 +174,7 @@ function tellShowing(frame: GraphicFrame, status: unknown): void {
 
 /** Where the region lies in its window or source, and how large it is drawn there. */
 function placeOf(region: Region, config: RegionConfigEntry | undefined): SourceRect {
-  const { width, height } = config ?? REGION_SIZES[region];
+  const { width, height } = config ?? REGION_PREVIEW_DIMENSIONS[region];
   const source = { width, height, sourceWidth: innerWidth, sourceHeight: innerHeight };
   const first = DEFAULT_REGION_POSITIONS[region];
   const { alignX, alignY } = config ?? first;
