@@ -10,8 +10,7 @@ import { callUpCard, shownCard } from "./page/card-console";
 import { openTimedCard } from "./page/timed-card";
 import { truncatedClock, truncatedFixed } from "./time-format";
 
-/** The panel opens, and then the laps come one after the other. */
-const ENTER_MS = 1800;
+const ENTER_MS = 460;
 const EXIT_MS = 360;
 const SURNAME_ROOM_PX = 208;
 const NEW_TEXT_MS = 240;

@@ -9,7 +9,7 @@ import { frameOf, inRows, showingRow } from "./takes";
 /** Where the lap timing cards stand. */
 const CARDS_CLIP = { x: 470, y: 944, width: 980, height: 130 };
 export const LAST4_CLIP = { x: 480, y: 950, width: 960, height: 130 };
-const LAST4_ENTERS = [80, 200, 380, 500, 700, 900, 1100, 1300, 1500, 1800];
+const LAST4_ENTERS = [40, 80, 140, 220, 320, 460];
 
 /** Cards need a whole lap before they show. So the picture is of a replay, of which the host has been told. */
 const cards = (name: string, seconds: number, take?: Moment["take"]): Moment => ({
