@@ -426,7 +426,7 @@ function awaitOfficialTime(
   // Who drives the very same time again has no new one.
   const isRepeated =
     keeper.presentationNow >= state.phaseTs + USUAL_WAIT_MS &&
-    Math.abs(currentOfficial - (state.lapTime ?? Number.NaN)) < SAME_LAP_S;
+    Math.abs(currentOfficial - (state.lapStart - state._catchLapStart)) < SAME_LAP_S;
   if (isFresh || isRepeated) commitConfirmedLap(carIdx, state, currentOfficial, keeper, revision);
   else if (officialLapPresentationReady(keeper.presentationNow, state._officialDeadline)) {
     state._awaitingOfficial = false;
