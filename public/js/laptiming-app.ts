@@ -34,8 +34,6 @@ import { SECTOR_MODEL } from "./sector-bounds";
 /** For a card that the operator calls up, if the host doesn't say how long. */
 const CALL_MS = 6000;
 const LONGEST_CALL_MS = 30_000;
-/** With sixty cars a state has 65 kB, and the host keeps four a second. */
-const STATE_EVERY_MS = 240;
 
 const wrap = document.getElementById("lt-wrap")!;
 const views = new Map<number, CardView>();
@@ -64,7 +62,6 @@ let replay: ReplayedCards | null = null;
 /** The operator has called up one card, whatever the settings say. */
 let byHand: { carIdx: number | null; endsAt: number; timer: ReturnType<typeof setTimeout> } | null = null;
 
-let stateNotedAt = 0;
 let isInRegion = false;
 
 console.info("[laptiming] Init");
@@ -75,7 +72,10 @@ void ensureFlagsLoaded().then((store) => {
 const page = openGraphic("laptiming", {
   liveRace: {
     begin: resetSessionTiming,
-    sessionInfo: ({ sessionInfo }) => applySessionInfo(live.session, sessionInfo, settings.classFilter),
+    sessionInfo({ sessionInfo }) {
+      applySessionInfo(live.session, sessionInfo, settings.classFilter);
+      console.info(`[laptiming] ${live.session.drivers.size} drivers`);
+    },
     frame: receiveTelemetry,
     positions({ positions }) {
       noteSession(live.session, positions?.meta?.sessionNum);
@@ -89,6 +89,7 @@ const page = openGraphic("laptiming", {
     positions: takeReplayedOrder,
   },
   hears: {
+    ServerReady: () => console.info("[laptiming] Connected"),
     LivePresentationBaseline: joinSession,
     RegionConfig: ({ regions }) => takeRegion(regions.bottom),
     LaptimingConfig: handleLaptimingConfig,
@@ -117,13 +118,15 @@ function receiveTelemetry({ frame }: Race): void {
   bringUpToDate(live, now);
   // A clock that stands is drawn with its next tenth.
   if (!replay && (views.size === 0 || isMoving(live.row, session, now))) drawMoment();
-  if (lapTimingRuntimeEnabled(session)) noteDueState();
+  if (isGameTarget && lapTimingRuntimeEnabled(session))
+    page.sendCheckpoint(captureLapTimingPresentation(session, live.row, now));
 }
 
 /** After a restart the simulator may still name the best laps of the session before. */
 function resetSessionTiming(_: Race, why: Beginning): void {
   // Another session is noted with its first frame, and takes nothing but the laps.
   if (why !== "restart") return;
+  console.info("[laptiming] Restart");
   const { classFilter, ownClassId, drivers, everybody, classes, document, tyreMap } = live.session;
   const known = { classFilter, ownClassId, drivers, everybody, classes, document, tyreMap };
   live.session = { ...createCardSession(), ...known, laps: createLapRecords(true) };
@@ -148,13 +151,6 @@ function joinSession({
   if (page.live.positions) applyPositions(session, page.live.positions);
   timeCars(session, performance.now());
   draw();
-}
-
-function noteDueState(): void {
-  const now = performance.now();
-  if (!isGameTarget || now - stateNotedAt < STATE_EVERY_MS) return;
-  stateNotedAt = now;
-  page.sendCheckpoint(captureLapTimingPresentation(live.session, live.row, now));
 }
 
 // ---- Replay
