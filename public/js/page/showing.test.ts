@@ -98,6 +98,12 @@ test.each<[string, Step[], string]>([
   ["shows an exit", [replay(900, PLAYING, 50), 96], "old pole 996 leaving 146 of 996"],
   ["hides the live card", [show, 100, replay(null)], "nothing 0"],
   ["hands back to it", [show, 100, replay(null), 1000, (card) => card.endReplay()], "pole 1100 of 1100"],
+  ["takes its card along", [replay(300), 100, (card) => card.endReplay()], "nothing 0"],
+  [
+    "hands back to it while its own card stands",
+    [show, 100, replay(300), 1000, (card) => card.endReplay()],
+    "pole 1100 of 1100",
+  ],
   [
     "does not keep news from it",
     [show, 100, replay(300), (card) => card.hearNews(() => "newer pole"), (card) => card.endReplay()],
