@@ -33,6 +33,7 @@ test("whoever hears the panel, or works without a mouse, finds no barrier on any
 test("whoever opens a page by keyboard goes on from its title", async () => {
   const panel = await openPanel(await startHost());
   const focused = panel.locator(":focus");
+  await panel.locator("body:not(.starting)").waitFor();
   await panel.locator('.nav-item[data-page="bottom"]').focus();
   await panel.keyboard.press("Enter");
   expect(await focused.textContent()).toBe("Bottom");
