@@ -8,6 +8,7 @@ import {
   EVENT_SCREEN,
   FASCIA,
   FRONT_LOGO,
+  MOTTO,
   type PanelPlan,
   SERIES_SIDE,
   type Size,
@@ -73,6 +74,13 @@ export function frontLogoMap(logo: Logo): CanvasTexture {
   return panelMap(FRONT_LOGO, (pen) => {
     ground(pen, FRONT_LOGO);
     drawLogo(pen, logo, FRONT_LOGO, 0.5, 0.8);
+  });
+}
+
+export function mottoMap(): CanvasTexture {
+  return panelMap(MOTTO, (pen) => {
+    const { width, height } = ground(pen, MOTTO, "#151c23");
+    write(pen, "SEE YOU AT THE NEXT RACE", width / 2, height / 2, 64, "PodiumSemi", TEXT);
   });
 }
 

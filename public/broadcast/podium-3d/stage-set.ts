@@ -14,7 +14,7 @@ import {
 } from "three";
 import type { CeremonyEvent, PodiumDriver } from "../podium-sequence/ceremony";
 import { SERIES_NAME } from "./event-data";
-import { box, canvasMap, crossHatch, labelMap, mesh, type Point, panel, rod } from "./materials";
+import { box, canvasMap, crossHatch, mesh, type Point, panel, rod } from "./materials";
 import { mergeStatic } from "./merge";
 import { EVENT_SCREEN, FASCIA, FRONT_LOGO, MOTTO, type PanelPlan, SERIES_SIDE } from "./panels";
 import type { SetMaterials } from "./set-materials";
@@ -23,6 +23,7 @@ import {
   fasciaMap,
   frontLogoMap,
   type Logo,
+  mottoMap,
   type ScreenTexts,
   seriesSideMap,
   stepNumber,
@@ -138,8 +139,7 @@ function hangPictures(group: Group, event: Partial<CeremonyEvent>, logo: Logo): 
   hang(group, SERIES_SIDE, side, [-8.1, 5.9, -2.6], { name: `${SERIES_SIDE.prefix}left`, seriesName });
   hang(group, SERIES_SIDE, side, [8.1, 5.9, -2.6], { name: `${SERIES_SIDE.prefix}right`, seriesName });
   hang(group, FRONT_LOGO, frontLogoMap(logo), [0, FRONT_LOGO.y, 3.81]);
-  const motto = labelMap(["SEE YOU AT THE NEXT RACE"], { ...MOTTO.canvas, bg: "#151c23" });
-  hang(group, MOTTO, motto, [0, MOTTO.y, 3.81]);
+  hang(group, MOTTO, mottoMap(), [0, MOTTO.y, 3.81]);
 }
 
 /** Stays apart from the set, so that it can be painted anew. */
