@@ -65,7 +65,7 @@ const OF_PODIUM = [
   // Its cards, and what is printed there.
   { name: "PodiumRegular", files: MONA_SANS, width: "100%", weight: "400 500" },
   { name: "PodiumSemi", files: MONA_SANS, width: "80% 100%", weight: "600 800" },
-  { name: "PodiumNumbers", files: MONA_SANS, width: "112%", weight: "700" },
+  { name: "PodiumNumbers", files: MONA_SANS, width: "92%", weight: "700" },
   // Its large screen.
   { name: "PodiumEvent", files: MONA_SANS, width: "125%", weight: "800 900" },
   // The winner's signature.
