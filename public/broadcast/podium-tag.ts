@@ -38,8 +38,7 @@ const COUNTRY_NAMES: Readonly<Record<string, string>> = {
   IT: "ITALY",
   NL: "NETHERLANDS",
 };
-const bands = (...paths: string[]) =>
-  `<svg viewBox="0 0 640 480" preserveAspectRatio="none">${paths.join("")}</svg>`;
+const bands = (...paths: string[]) => `<svg viewBox="0 0 640 480">${paths.join("")}</svg>`;
 const band = (color: string, shape: string) => `<path fill="${color}" d="${shape}"/>`;
 const flags: Readonly<Record<string, string>> = {
   "UNITED KINGDOM": bands(
@@ -80,6 +79,8 @@ export function createPodiumTag(
     const flag = part(name);
     flag.setAttribute("aria-label", label);
     flag.innerHTML = flagOf(driver.country);
+    // The anthem's box is wider than a flag, and shows no edge beside it.
+    flag.querySelector("svg")?.setAttribute("preserveAspectRatio", "none");
     return flag;
   };
 
