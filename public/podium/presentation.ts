@@ -21,13 +21,9 @@ export function writtenFirstName(name: string): string {
   return name.replace(/\p{L}+/gu, (word) => (INITIALS.test(word) ? word.toUpperCase() : capitalized(word)));
 }
 
-/** "Jean-Eric" for "jean-eric" and "JEAN-ERIC"; "DeShawn" is written as he writes it. */
+/** "Jean-Eric" for "JEAN-ERIC" */
 function capitalized(text: string): string {
-  return text.replace(/\p{L}+/gu, (word) => {
-    const small = word.toLowerCase();
-    const isOfOneCase = word === small || word === word.toUpperCase();
-    return isOfOneCase ? small.charAt(0).toUpperCase() + small.slice(1) : word;
-  });
+  return text.toLowerCase().replace(/\p{L}+/gu, (word) => word.charAt(0).toUpperCase() + word.slice(1));
 }
 
 /** "2024-07-21T14:00:00Z" becomes "21-07-2024", and anything that is no date becomes nothing. */
