@@ -24,8 +24,8 @@ import { rebrandStage, seatTrophyPlaques } from "./stage-branding";
 import type { BlockId, CinematicFrame } from "./timeline";
 
 const NAMES_IN_TIMING = { cars: "Cars", champagne: "Champagne", room: "Room", podium: "Podium" } as const;
-/** The winner's car rolls, and the hand moves over the bottle. In the other scenes shadows are drawn once for each shot. */
-const MOVING_SHADOWS: readonly BlockId[] = ["cars", "champagne"];
+/** The hand moves over the bottle. In the other scenes shadows are drawn once for each shot. */
+const MOVING_SHADOWS: BlockId = "champagne";
 
 const GRAINS_A_SECOND = 30;
 
@@ -49,7 +49,7 @@ export class CinematicComposition {
     readonly quality: Quality = QUALITY.alto,
     event?: CeremonyEvent,
   ) {
-    const { drivers, signature } = { ...DEMO, ...event };
+    const { drivers, signature, year, ...named } = { ...DEMO, ...event };
     const { logo, seriesLogo, cap: capAssets } = assets;
     this.#renderer = renderer;
     renderer.shadowMap.type = PCFShadowMap;
@@ -60,8 +60,7 @@ export class CinematicComposition {
     this.#timed("brandingMs", () => {
       const { podium, room } = this.scenes;
       applyLook(this.scenes, quality);
-      const seriesName = event?.seriesName || SERIES_NAME;
-      const year = event?.year ?? "";
+      const seriesName = named.seriesName || SERIES_NAME;
       rebrandStage(podium, { brandLogo: logo, seriesLogo, seriesName, year });
       seatTrophyPlaques(podium, { seriesName, track: signature.track, year });
       if (!capAssets) return;
@@ -149,7 +148,7 @@ export class CinematicComposition {
     if (key === this.#active) return;
     this.#active = key;
     this.#renderer.toneMappingExposure = LOOKS[key].exposure;
-    this.#renderer.shadowMap.autoUpdate = MOVING_SHADOWS.includes(key);
+    this.#renderer.shadowMap.autoUpdate = key === MOVING_SHADOWS;
     this.#renderer.shadowMap.needsUpdate = true;
   }
 

@@ -2,6 +2,7 @@
 
 import type { WebGLRenderer } from "three";
 import { RectAreaLightUniformsLib } from "three/addons/lights/RectAreaLightUniformsLib.js";
+import { SERIES_NAME } from "../podium-3d/event-data";
 import { PodiumScene } from "../podium-3d/scene";
 import { CarsArrivalScene } from "../podium-cars/scene";
 import { ChampagneScene } from "../podium-champagne/scene";
@@ -22,7 +23,13 @@ export type SceneId = keyof CeremonyScenes;
 export const SCENE_IDS: readonly SceneId[] = ["cars", "champagne", "room", "podium"];
 
 /** What they are told when nobody gives them an event. */
-export const DEMO = Object.freeze({ names: NAMES, drivers: DRIVERS, signature: SIGNATURE });
+export const DEMO = Object.freeze({
+  names: NAMES,
+  drivers: DRIVERS,
+  signature: SIGNATURE,
+  seriesName: SERIES_NAME,
+  year: "2026",
+});
 
 export class SceneSet {
   readonly scenes: CeremonyScenes;
