@@ -54,7 +54,6 @@ async function prepare({
   const event = { ...told, flagMaps: clothsOf(flags) };
   registerTypefaces(worker.fonts, typefaces);
   await loadFaces(worker.fonts, event);
-  mark("filmFontsMs");
   const [assets, cap] = await Promise.all([
     loadSequenceAssets({
       carUrls,

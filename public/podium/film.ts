@@ -4,7 +4,7 @@ import type { FilmOrder, FilmPlan, FilmReport, PictureSize } from "./messages";
 
 type Prepared = Pick<Extract<FilmReport, { type: "prepared" }>, "timing" | "values">;
 
-interface FilmListeners {
+export interface FilmListeners {
   /** The picture of that moment is on the screen now. */
   onPicture(time: number): void;
   /** Nothing more will come. */

@@ -9,7 +9,7 @@ import { type AnthemTrack, loadAnthemCatalog, resolveAnthem } from "../js/anthem
 import { PodiumAnthemAudio } from "../js/podium-anthem-audio";
 import { loadPicture } from "../js/scene/pictures";
 import { breathe } from "../js/scene/slices";
-import { Film } from "./film";
+import { Film, type FilmListeners } from "./film";
 import { flagsFor } from "./flags";
 import type { FilmPlan, PictureSize, PlayerMessage, StateMessage } from "./messages";
 import { trackSignature, uppercase } from "./presentation";
@@ -72,7 +72,7 @@ async function prepare(first: PodiumShow, hasAudio: boolean): Promise<void> {
   preparing = true;
   const { eventId } = first;
   const timing: Record<string, number> = {};
-  const mark = markerIn(timing);
+  let mark = markerIn(timing);
   try {
     const drivers = (first.drivers ?? []).map(
       (driver): PodiumDriver => ({ ...driver, name: uppercase(driver.name) }),
@@ -90,11 +90,12 @@ async function prepare(first: PodiumShow, hasAudio: boolean): Promise<void> {
     if (disposed) return;
 
     const carUrls = drivers.map(({ carImage }) => carImage);
-    const prepared = await prepareFilm(eventId, { event, flags: flags.pictures, seriesLogo, carUrls });
-    mark("filmMs");
+    const plan = { event, flags: flags.pictures, seriesLogo, carUrls };
+    const prepared = await prepareFilm(plan, (...why) => fail(eventId, timing, ...why));
     if (disposed) return;
     sceneValues = prepared.values;
     Object.assign(timing, prepared.timing);
+    mark = markerIn(timing);
 
     if (hasAudio) {
       await prepareAnthem(anthem?.track);
@@ -113,7 +114,7 @@ async function prepare(first: PodiumShow, hasAudio: boolean): Promise<void> {
     notify({ type: "podium-ready", eventId, timing });
     update();
   } catch (error) {
-    fail(eventId, (error as Partial<Error>).message || "The ceremony could not be loaded.", false, timing);
+    fail(eventId, timing, (error as Partial<Error>).message || "The ceremony could not be loaded.");
   }
 }
 
@@ -128,10 +129,10 @@ function markerIn(timing: Record<string, number>): (step: string) => void {
 }
 
 function prepareFilm(
-  eventId: string,
   plan: Omit<FilmPlan, "typefaces" | "size">,
+  onFailure: FilmListeners["onFailure"],
 ): ReturnType<Film["prepare"]> {
-  film = new Film({ onPicture: showCards, onFailure: (...why) => fail(eventId, ...why) });
+  film = new Film({ onPicture: showCards, onFailure });
   viewport.prepend(film.canvas);
   return film.prepare({ ...plan, typefaces: typefacesOf(document), size: pictureSize() });
 }
@@ -239,12 +240,7 @@ function showCards(time: number): void {
 }
 
 /** Nobody waits for the error of a ceremony that was called off. */
-function fail(
-  eventId: string,
-  error: string,
-  isCardLost: boolean,
-  timing: Record<string, number> = {},
-): void {
+function fail(eventId: string, timing: Record<string, number>, error: string, isCardLost = false): void {
   if (disposed) return;
   notify({ type: "podium-ready", eventId, error, isCardLost, timing });
   dispose();
