@@ -1,25 +1,24 @@
-// Lap times of one kind or another have the edge of the region, also while the name tag shows. It stands above them then, and is as
-// wide as their row.
+// Lap times of one kind or another have the edge of the region, also while the name tag shows. It stands above them then.
 
 import type { RegionStatus } from "../../../contract/feed";
-import { BELOW_NAMETAG, REGION_PREVIEW_DIMENSIONS } from "../../../contract/regions";
+import { BELOW_NAMETAG } from "../../../contract/regions";
 
 const STAND_BELOW: ReadonlySet<string> = new Set(Object.values(BELOW_NAMETAG).flat());
 
 /**
- * `makeRoom` hears how wide the row is, 0 for none, and whether the tag has only now got its place. Hand the result all that is news
- * of the region.
+ * `makeRoom` hears whether there are any, and whether the tag has only now got its place. Hand the result all that is news of the
+ * region.
  */
 export function followCardsBelow(
-  makeRoom: (widthPx: number, isNew: boolean) => void,
+  makeRoom: (forRow: boolean, isNew: boolean) => void,
 ): (region: RegionStatus) => void {
   let hasPlace = false;
 
   return ({ visible }) => {
     const hadPlace = hasPlace;
     hasPlace = visible.includes("nametag");
-    const isAboveRow = visible.some((item) => STAND_BELOW.has(item));
+    const hasRowBelow = visible.some((item) => STAND_BELOW.has(item));
     // A tag that has lost its place fades where it stood.
-    if (hasPlace) makeRoom(isAboveRow ? REGION_PREVIEW_DIMENSIONS.bottom.width : 0, !hadPlace);
+    if (hasPlace) makeRoom(hasRowBelow, !hadPlace);
   };
 }
