@@ -2,7 +2,7 @@
 // nor his tyres, and the first half stays.
 
 import type { PolePositionShow, ShownDriver } from "../../contract/feed";
-import { DEFAULT_FLAIR, namesOnCard } from "./common/drivers";
+import { DEFAULT_FLAIR, inHandwriting, namesOnCard } from "./common/drivers";
 import { CARD_BACKGROUND } from "./common/look";
 import { writeWhole } from "./common/text-fit";
 import { ensureFlagsLoaded, setDriverFlag } from "./driver-flag";
@@ -114,7 +114,7 @@ function renderPresentation(show: PolePositionShow): void {
   field("subtitle").textContent = isOfClass ? "POLE" : "POSITION";
   field("class").textContent = isOfClass && carClass ? carClass.name : "";
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
-  field("first-name").textContent = above;
+  field("first-name").textContent = inHandwriting(above);
   writeWhole(field("last-name"), below, NAME_ROOM_PX);
   field("country").textContent = marqueFontText(flairName || DEFAULT_FLAIR);
   if (flags) setDriverFlag(field("country-flag"), flairName, flags);

@@ -2,7 +2,7 @@
 
 import type { RaceWinnerShow } from "../../contract/feed";
 import { GRAPHICS } from "../../contract/graphics";
-import { namesOnCard } from "./common/drivers";
+import { inHandwriting, namesOnCard } from "./common/drivers";
 import { CAR_CARD_BACKGROUND } from "./common/look";
 import { writeFitted, writeWhole } from "./common/text-fit";
 import { setText } from "./common/write";
@@ -72,7 +72,7 @@ function renderDriver(driver: NonNullable<RaceWinnerShow["driver"]>): void {
   card.style.setProperty("--accent-color", driverAccentColor(colors));
   writeFitted(part(".race-winner-card__outline"), carNumber, NUMBER_ROOM_PX, SMALLEST_NUMBER);
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
-  part("#raceWinnerFirstName").textContent = above;
+  part("#raceWinnerFirstName").textContent = inHandwriting(above);
   writeWhole(part("#raceWinnerLastName"), below, NAME_ROOM_PX);
   void prepareCarImage(carImageUrl, carNumber);
 }

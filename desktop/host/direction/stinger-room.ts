@@ -5,7 +5,7 @@ import type { ReplayTransitionState } from "../../../contract/feed";
 import type { ClipEventType } from "../../../contract/highlights";
 import { TARGETS, type Target } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { namesOnCard } from "../../../public/js/common/drivers";
+import { inHandwriting, namesOnCard } from "../../../public/js/common/drivers";
 import { carPicture, driversOf } from "../drivers";
 import type { Feed, Page } from "../feed/feed";
 import { isPageOf } from "../feed/readers";
@@ -160,7 +160,11 @@ export function createStingerRoom({ feed, config, session, isCovered }: StingerR
     const driver = driversOf(session()).get(card.carIdx);
     if (!driver) return undefined;
     const [firstName, surname] = namesOnCard(driver.firstName, driver.surname, driver.carNumber);
-    return { imageUrl: carPicture(card.carIdx, session()), driver: { firstName, surname }, audio };
+    return {
+      imageUrl: carPicture(card.carIdx, session()),
+      driver: { firstName: inHandwriting(firstName), surname },
+      audio,
+    };
   }
 
   feed.on("ReplayTransitionReady", ({ id, error, covers }, page) => {

@@ -1,14 +1,18 @@
 import { expect, test } from "vitest";
-import { namesOnCard, readDrivers, shortNames } from "./drivers";
+import { inHandwriting, namesOnCard, readDrivers, shortNames } from "./drivers";
 
 test.each<[string, Parameters<typeof namesOnCard>, [string, string]]>([
   ["first name above surname", ["Jürgen", "van der Meulen", "7"], ["Jurgen", "VAN DER MEULEN"]],
-  ["a letter that the handwriting lacks", ["Nguyễn", "Đặng", "7"], ["Nguyen", "ĐẶNG"]],
+  ["the letters of all languages", ["Nguyễn", "Đặng", "7"], ["Nguyễn", "ĐẶNG"]],
   ["one name for both", ["Aino", "Aino", "7"], ["", "AINO"]],
   ["nothing that the typefaces can write", ["Anna", "-", "07"], ["", "#07"]],
   ["and no number either", ["-", "-"], ["", "-"]],
 ])("a driver on a card: %s", (_, given, names) => {
   expect(namesOnCard(...given)).toEqual(names);
+});
+
+test("handwriting does without the letters that its typeface lacks", () => {
+  expect(inHandwriting("Nguyễn")).toBe("Nguyen");
 });
 
 test("drivers who share a surname are told apart, wherever there is room for no more", () => {

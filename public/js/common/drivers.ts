@@ -93,7 +93,7 @@ export function shortNames(drivers: readonly { name: string; carNumber?: string 
   return forms.map((own) => own.find((form) => uses.get(form.toUpperCase()) === 1) ?? own.at(-1)!);
 }
 
-/** As every graphic writes the names of drivers and places. First names alone are written by hand, or as they are. */
+/** As every graphic writes the names of drivers and places, but for first names. */
 export function inCapitals(name: string): string {
   return marqueFontText(name).toUpperCase();
 }
@@ -151,13 +151,13 @@ export function namesOnCard(
 ): [above: string, below: string] {
   if (!isWritten(surname) && carNumber) return ["", `#${carNumber}`];
   const isOneName = firstName.toUpperCase() === surname.toUpperCase();
-  return [isOneName ? "" : inHandwriting(firstName), inCapitals(surname)];
+  return [isOneName ? "" : marqueFontText(firstName), inCapitals(surname)];
 }
 
-/** First names are written by hand, and that typeface lacks the letters of some languages. One from another face would stand out. */
-function inHandwriting(firstName: string): string {
+/** That typeface lacks the letters of some languages, and one from another face would stand out. */
+export function inHandwriting(firstName: string): string {
   const plain = (letter: string) => letter.normalize("NFD").replace(/\p{M}/gu, "");
-  return marqueFontText(firstName).replace(/[\u0180-\u024F\u1E00-\u1EFF]/g, plain);
+  return firstName.replace(/[\u0180-\u024F\u1E00-\u1EFF]/g, plain);
 }
 
 /** `get` reads one field of the driver's entry. */
