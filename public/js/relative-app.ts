@@ -2,23 +2,21 @@
 
 import { type DriverList, readDrivers } from "./common/drivers";
 import { changedSettings, defaultSettings } from "./common/graphic-settings";
-import { ensureFlagsLoaded } from "./driver-flag";
 import { playerCarIdxOf } from "./laptiming/session-info";
-import { driveMotionBackground } from "./motion-background";
 import { leanOn, openGraphic } from "./page/graphic-page";
-import { createRelative } from "./relative/card";
+import { createRelative, type RelativeCard } from "./relative/card";
 import { relativeSnapshot } from "./relative/live-model";
-import { buildRelative } from "./relative/model";
+import type { RelativeSnapshot } from "./relative/model";
 
 /** Gaps that change with every frame cannot be read. */
 const NEW_VALUES_EVERY_MS = 1000;
 
 const stage = document.querySelector<HTMLElement>(".relative-stage")!;
-const card = createRelative(stage);
+let card: RelativeCard | null = null;
+let isOpening = false;
 let settings = defaultSettings("relative");
 let drivers: DriverList = new Map();
 let playerCarIdx: number | null = null;
-let flags: ParentNode | null = null;
 let hasRegion = true;
 let wasVisible = false;
 let lastRender = Number.NEGATIVE_INFINITY;
@@ -50,10 +48,6 @@ const page = openGraphic("relative", {
     RegionConfig: ({ regions }) => leanOn(stage, regions.extra),
   },
 });
-void ensureFlagsLoaded().then((store) => {
-  flags = store;
-  render();
-});
 
 function queueRender(): void {
   timer ??= setTimeout(render, Math.max(0, lastRender + NEW_VALUES_EVERY_MS - performance.now()));
@@ -65,16 +59,30 @@ function render(): void {
   const { positions, clock } = page.race;
   // The box stays as it was while its region fades it out.
   if (!hasRegion) {
+    card?.setPaused(true);
     wasVisible = false;
     return;
   }
   lastRender = performance.now();
   const snapshot = positions && relativeSnapshot(positions, drivers, settings, playerCarIdx);
-  const model = snapshot && buildRelative(snapshot);
   // The pace car has no row. While it is on camera, the box stays as it was.
-  if (model) card.update(model, flags);
-  stage.hidden = !snapshot || (!model && !wasVisible);
-  if (!stage.hidden && !wasVisible) card.show();
-  wasVisible = !stage.hidden;
-  if (positions) driveMotionBackground(card.background, positions.meta.sessionTime * 1000, clock);
+  const hasRows = snapshot !== null && !drivers.get(snapshot.referenceCarIdx)!.isPaceCar;
+  stage.hidden = !hasRows && !(snapshot && wasVisible);
+  if (hasRows && !card) void openCard(snapshot);
+  if (hasRows) card?.update(snapshot);
+  card?.setPaused(clock?.paused === true);
+  const isVisible = !stage.hidden && card !== null;
+  if (isVisible && !wasVisible) card?.show();
+  wasVisible = isVisible;
+}
+
+async function openCard(snapshot: RelativeSnapshot): Promise<void> {
+  if (isOpening) return;
+  isOpening = true;
+  try {
+    card = await createRelative(stage, snapshot);
+  } finally {
+    isOpening = false;
+  }
+  render();
 }

@@ -30,7 +30,7 @@ function boxOf(
   const live = { positions, meta: { camCarIdx: 0, mode } } as LivePositionsRecord;
   const settings = { ...defaultSettings("relative"), aheadCount: 1, behindCount: 1, ...changes };
   const snapshot = relativeSnapshot(live, drivers, settings);
-  const rows = snapshot && buildRelative(snapshot)?.rows;
+  const rows = snapshot && buildRelative(snapshot).rows;
   return rows?.map(
     (row) => row && `${row.position} ${row.displayName} ${formatRelative(row.relativeSeconds)}`,
   );
@@ -105,4 +105,31 @@ test.each<[string, Parameters<typeof boxOf>, unknown]>([
   ["nobody on camera", [[{ carIdx: 1, lapDistPct: 0.4 }]], null],
 ])("the cars around the one on camera: %s", (_, given, rows) => {
   expect(boxOf(...given) ?? null).toEqual(rows);
+});
+
+const row = (carIdx: number, changes: object = {}) => ({
+  carIdx,
+  position: 1,
+  surname: " van  der Meulen",
+  displayName: "",
+  tyreLetter: "",
+  flairName: "Netherlands",
+  relativeSeconds: 0,
+  relativeDistance: 0,
+  ...changes,
+});
+
+test.each<[string, object[], string]>([
+  ["a car twice", [row(1), row(1)], "Carro inválido ou repetido."],
+  ["a place that nobody has", [row(1, { position: 1000 })], "Posição inválida."],
+  ["no name", [row(1, { surname: " " })], "surname inválido."],
+  ["a gap that is none", [row(1), row(2, { relativeSeconds: Number.NaN })], "Intervalo inválido."],
+  ["nobody on camera", [row(2)], "Piloto de referência ausente."],
+])("the box refuses %s", (_, rows, message) => {
+  expect(() => buildRelative({ referenceCarIdx: 1, drivers: rows as never })).toThrow(new TypeError(message));
+});
+
+test("the box has three places on either side unless told otherwise", () => {
+  const { rows, referenceIndex } = buildRelative({ referenceCarIdx: 1, drivers: [row(1)] });
+  expect([rows.length, referenceIndex, rows[3]!.surname]).toEqual([7, 3, "van der Meulen"]);
 });
