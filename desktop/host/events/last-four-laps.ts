@@ -1,4 +1,4 @@
-// When the last four laps of two rivals are compared, whose, and which laps count.
+// When the last four laps of two rivals are compared, whose, and which ones.
 
 import type { LivePositionsRecord } from "../../../contract/positions";
 import { takesPart } from "../../../public/js/common/places";
@@ -8,11 +8,9 @@ import type { RaceView } from "./race-watch";
 
 const COMPARED_LAPS = 4;
 
-/** Those up to this lap; nothing when one of the four does not count. */
+/** Those up to this lap; nothing when one of the four is not known. */
 export function lastFourLaps(book: LapBook | undefined, endLap: number): OfficialLap[] | undefined {
-  const isCompared = ({ lap, isClean }: OfficialLap) =>
-    isClean && lap <= endLap && lap > endLap - COMPARED_LAPS;
-  const laps = book?.laps.filter(isCompared);
+  const laps = book?.laps.filter(({ lap }) => lap <= endLap && lap > endLap - COMPARED_LAPS);
   return laps?.length === COMPARED_LAPS ? laps : undefined;
 }
 

@@ -1,14 +1,11 @@
 // Official lap times as they come in, half a second after a car has crossed the line.
 
-import { isUnderCaution } from "../timing/caution";
 import type { RaceView } from "./race-watch";
 
 export interface OfficialLap {
   lap: number;
   /** Seconds. */
   time: number;
-  /** Under green all the way, and not through the pit lane. */
-  isClean: boolean;
 }
 
 /** One car's laps of a race, with what is known of the one it is on. */
@@ -16,34 +13,27 @@ export interface LapBook {
   laps: OfficialLap[];
   lapsComplete: number;
   lastLapTime: number | undefined;
-  isClean: boolean;
   /** Its time has not come yet. */
-  awaited?: { lap: number; isClean: boolean; formerTime: number | undefined };
+  awaited?: { lap: number; formerTime: number | undefined } | undefined;
 }
 
 /** By car. */
 export type LapBooks = Map<number, LapBook>;
 
 export function followLaps(books: LapBooks, { live, isAfterHole }: RaceView): LapBooks {
-  const { positions, meta } = live;
-  if (meta.mode !== "RACE") return books;
-  const isCaution = isUnderCaution(meta.sessionFlags);
-  for (const { carIdx, lapsComplete, lastLapTime, isInPit } of positions) {
-    // Of a car that is first seen in the middle of the race nobody knows how its lap began.
-    const book = books.get(carIdx) ?? { laps: [], lapsComplete, lastLapTime, isClean: lapsComplete === 0 };
+  if (live.meta.mode !== "RACE") return books;
+  for (const { carIdx, lapsComplete, lastLapTime } of live.positions) {
+    const book: LapBook = books.get(carIdx) ?? { laps: [], lapsComplete, lastLapTime };
     books.set(carIdx, book);
-    // It may have been in the pits meanwhile.
-    if (isAfterHole) book.isClean = false;
-    if (lapsComplete > book.lapsComplete) {
-      book.awaited = { lap: lapsComplete, isClean: book.isClean, formerTime: book.lastLapTime };
-      book.isClean = !isAfterHole;
-    }
+    // The time that stands there by now may be that of any lap.
+    if (isAfterHole) book.awaited = undefined;
+    else if (lapsComplete > book.lapsComplete)
+      book.awaited = { lap: lapsComplete, formerTime: book.lastLapTime };
     const { awaited } = book;
     if (awaited && lastLapTime !== undefined && lastLapTime !== awaited.formerTime) {
-      book.laps.push({ lap: awaited.lap, time: lastLapTime, isClean: awaited.isClean });
+      book.laps.push({ lap: awaited.lap, time: lastLapTime });
       book.awaited = undefined;
     }
-    if (isInPit || isCaution) book.isClean = false;
     Object.assign(book, { lapsComplete, lastLapTime });
   }
   return books;
