@@ -181,7 +181,6 @@ export function openStandingsPage<Kind extends TableKind>(
   const { minDurationMs = SHORTEST_MS, defaultDurationMs = USUAL_MS } = parts;
   const stage = document.querySelector<HTMLElement>(".standings-stage")!;
   const names = NAMES[show];
-  let isOff = false;
 
   const presenter = createStandingsPresenter<HostMessages[Kind]>(
     { mayHaveWinnerCard: false, ...parts, stage },
@@ -195,22 +194,14 @@ export function openStandingsPage<Kind extends TableKind>(
         // The tables of several classes share the time of one.
         read: (given) =>
           given.part ? given : { ...given, durationMs: Math.max(minDurationMs, given.durationMs) },
-        draw(moment) {
-          film.draw(moment);
-          followSwitch();
-        },
         hears: {
           [names.settings]({ visible }: Partial<DerivedSettings>) {
-            isOff = visible === false;
-            followSwitch();
+            // What somebody has called up shows all the same.
+            if (visible === false && presenter.presentation?.source !== "preview") presenter.stop();
           },
         },
       }),
   );
-
-  /** The film runs on unseen, and is there again when its output is. What somebody has called up shows all the same. */
-  const isHidden = () => isOff && presenter.presentation?.source !== "preview";
-  const followSwitch = () => document.body.classList.toggle("is-off", isHidden());
 
   // Whoever judges the look, or looks for a fault, can bring any moment of the film on screen, and stop it there.
   Object.assign(window, {
@@ -218,7 +209,7 @@ export function openStandingsPage<Kind extends TableKind>(
       presenter.show({ active: true, eventId: `preview-${wallClockMs()}`, ...given }, "preview");
     },
     [names.state]() {
-      const state = isHidden() ? ({ active: false } as const) : presenter.current();
+      const state = presenter.current();
       return {
         ...state,
         source: presenter.presentation?.source,
