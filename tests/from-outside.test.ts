@@ -86,7 +86,7 @@ test("a presenter keeps a table at its moment: live, held, in a replay and witho
               scope: "",
               title: "",
               featuredTitle: "",
-              drawGrid: (on, grid) => modules.renderRounds(on, grid, { rounds, drivers }),
+              rounds: { rounds, drivers },
             }
           : null,
     });
@@ -122,9 +122,7 @@ test("the film of a table can be put to any moment, and plays on from there", as
     document.body.innerHTML = modules.standingsStage.markup;
     const screen = new modules.StandingsScreen(document.querySelector<HTMLElement>(".standings-stage")!);
     const texts = { cardLines: ["POINTS"], series: "", scope: "", title: "", featuredTitle: "" };
-    const drawGrid = (on: HTMLElement, grid: HTMLElement) =>
-      modules.renderRounds(on, grid, { rounds, drivers });
-    screen.build({ kind: "rounds", ...texts, drawGrid }, 20_000);
+    screen.build({ kind: "rounds", ...texts, rounds: { rounds, drivers } }, 20_000);
     const row = document.querySelector(".points-by-round__row")!;
     const table = () => [screen.time(), screen.pageIndex(), getComputedStyle(row).clipPath];
     const at = (elapsedMs: number) => {

@@ -29,7 +29,11 @@ test("a moment of the film looks the same, whatever was shown before it", async 
     await page.screenshot();
     await showAt(page, "raceResults", RACE_RESULTS, 12_300);
     // Flags are painted when their store has come.
-    await page.waitForFunction(() => [...document.images].every(({ src, complete }) => src && complete));
+    await page.waitForFunction(() =>
+      [...document.querySelectorAll<HTMLImageElement>(".sm__flag-bitmap")].every(
+        (flag) => flag.naturalWidth > 0,
+      ),
+    );
     pictures.push((await page.screenshot()).toString("base64"));
   }
   expect(pictures[0] === pictures[1]).toBe(true);
@@ -88,19 +92,21 @@ test("a replay shows the table again as it was, and the live one is there afterw
   expect((await state())["elapsedMs"]).toBeGreaterThan(10_000);
 });
 
-test("a table leaves with its output, and is there again when that is switched on", async () => {
+test("a table ends with its output, and one that was called up stays", async () => {
   const page = await openTable("championship");
-  const opacity = () => page.locator("body").evaluate((body) => getComputedStyle(body).opacity);
   const isActive = () => page.evaluate("__championshipState().active");
-  const switchOutput = (visible: boolean) => stage.send("ChampionshipConfig", { visible });
-  stage.send("ChampionshipShow", { ...CHAMPIONSHIP, elapsedMs: 10_000 });
+  const switchOff = () => stage.send("ChampionshipConfig", { visible: false });
+  stage.send("ChampionshipShow", CHAMPIONSHIP);
   await expect.poll(isActive, PATIENTLY).toBe(true);
-  switchOutput(false);
-  await expect.poll(opacity, PATIENTLY).toBe("0");
-  expect(await isActive()).toBe(false);
-  switchOutput(true);
-  await expect.poll(opacity, PATIENTLY).toBe("1");
-  expect(await page.evaluate("__championshipState()")).toMatchObject({ active: true, pageIndex: 0 });
+  switchOff();
+  await expect.poll(isActive, PATIENTLY).toBe(false);
+  stage.send("ChampionshipShow", { ...CHAMPIONSHIP, eventId: "by hand", preview: true });
+  await expect.poll(isActive, PATIENTLY).toBe(true);
+  switchOff();
+  // The page hears of everything in turn.
+  stage.send("ChampionshipShow", { ...CHAMPIONSHIP, eventId: "by hand", preview: true, seriesName: "Newer" });
+  await expect.poll(() => page.evaluate("__championshipState().seriesName"), PATIENTLY).toBe("Newer");
+  expect(await page.evaluate("__championshipState().source")).toBe("preview");
 });
 
 test.each([
@@ -134,6 +140,19 @@ test("a place without anybody leaves its row empty", async () => {
     "hidden",
     "visible",
   ]);
+});
+
+test("a driver has all his first names, and a text stands for a car without a picture", async () => {
+  const page = await openTable("championship");
+  const featured = {
+    ...CHAMPIONSHIP.featured!,
+    name: "Juan Pablo de la Vega",
+    carImageUrl: "/no-such-car.png",
+  };
+  await showAt(page, "championship", { ...CHAMPIONSHIP, featured }, 15_000);
+  const name = page.locator(".championship__featured-name > *");
+  expect((await name.allTextContents()).slice(0, 2)).toEqual(["Juan Pablo", "DE\u00A0LA\u00A0VEGA"]);
+  expect(await page.locator(".championship__car-unavailable").isVisible()).toBe(true);
 });
 
 test("six columns of points have room for whole surnames, if need be without flags", async () => {

@@ -60,19 +60,26 @@ function entryOf(root: ParentNode, flair: string): Element | null {
 const pictures = new Map<string, Promise<string>>();
 
 /** The flag as a bitmap, for graphics that move many of them at once. It comes as soon as the store is there. */
-export function flagPicture(flairName: string | null | undefined): HTMLImageElement {
-  const flair = flairName || DEFAULT_FLAIR;
+export function flagPicture(flairName: string | null | undefined, otherwise = ""): HTMLImageElement {
+  const flairs = [flairName ?? "", otherwise];
   const picture = new Image();
+  picture.className = "sm__flag-bitmap";
   picture.alt = "";
-  const painted = pictures.get(flair) ?? paintFlag(flair);
-  pictures.set(flair, painted);
-  void painted.then((address) => (picture.src = address));
+  const key = flairs.join("|");
+  const painted = pictures.get(key) ?? paintFlag(flairs);
+  pictures.set(key, painted);
+  void painted.then((address) => {
+    if (address) picture.src = address;
+    else picture.remove();
+  });
   return picture;
 }
 
-async function paintFlag(flair: string): Promise<string> {
+/** Of the first one that the store has. */
+async function paintFlag(flairs: readonly string[]): Promise<string> {
   const store = await ensureFlagsLoaded();
-  const drawing = (entryOf(store, flair) ?? entryOf(store, DEFAULT_FLAIR))?.querySelector("svg");
+  const entry = flairs.map((flair) => entryOf(store, flair)).find(Boolean);
+  const drawing = entry?.querySelector("svg");
   if (!drawing) return "";
   const size = { width: 192, height: 144 };
   const canvas = Object.assign(document.createElement("canvas"), size);

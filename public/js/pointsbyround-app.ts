@@ -1,7 +1,7 @@
 // The points of each round, for a few drivers side by side.
 
 import type { PointsByRoundShow } from "../../contract/feed";
-import { featuredTitle, renderRounds, scopeText } from "./pointsbyround-view";
+import { featuredTitle, scopeText } from "./pointsbyround-view";
 import { openStandingsPage } from "./standings-presenter";
 import type { StandingsView } from "./standings-screen";
 
@@ -25,6 +25,6 @@ function viewOf(show: PointsByRoundShow): StandingsView | null {
     title: "POINTS BY ROUND",
     featuredTitle: featuredTitle(featured),
     featured,
-    drawGrid: (stage, grid) => renderRounds(stage, grid, show),
+    rounds: show,
   };
 }

@@ -3,12 +3,11 @@
 import type { PointsByRoundShow, RoundsDriver } from "../../contract/feed";
 import { DEFAULT_FLAIR, inCapitals, shortNames } from "./common/drivers";
 import { writeFitted } from "./common/text-fit";
-import { takeFlagStore } from "./driver-flag";
+import { box, countryFlag } from "./standings/driver-block";
 import { scopeText as seasonScope } from "./standings/season-scope";
-import { box, flagOf } from "./standings-screen";
 
+export { countryFlag, renderFeatured } from "./standings/driver-block";
 export { placeTitle as featuredTitle } from "./standings/season-scope";
-export { renderFeatured } from "./standings-screen";
 
 type Score = RoundsDriver["scores"][number];
 
@@ -21,17 +20,6 @@ export function scopeText(show: Partial<PointsByRoundShow>): string {
   const dropped = drops > 0 ? `${drops} ${drops === 1 ? "DROP" : "DROPS"}` : "";
   const counted = best ? `BEST ${best.counted} OF ${best.of}` : dropped;
   return [seasonScope(show), counted].filter(Boolean).join(" · ");
-}
-
-/** An empty place for a circuit whose country nobody knows. */
-export function countryFlag(
-  flags: DocumentFragment | null | undefined,
-  country: string | undefined,
-  otherwise?: string,
-): HTMLElement {
-  if (flags) takeFlagStore(flags);
-  const shown = country || otherwise;
-  return shown ? flagOf(shown) : box("championship__flag");
 }
 
 /** Draws them into the grid. Pages load the flags by themselves; whoever has them already brings them along. */

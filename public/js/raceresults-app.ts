@@ -24,10 +24,10 @@ function viewOf(show: RaceResultsShow): StandingsView | null {
   const { pages = [], columns = [], timed, cardTitle = "", eventName = "", track = "" } = show;
   if (!pages[0]?.length) return null;
   const round = show.round ? `ROUND ${show.round}` : "";
-  const modifier = timed ? "sm--timed" : columns.length < ALL_COLUMNS ? "sm--no-points" : "";
   return {
     kind: "results",
-    modifier,
+    timed,
+    modifier: !timed && columns.length < ALL_COLUMNS ? "sm--no-points" : "",
     logo: show.logo,
     cardLines: [cardTitle],
     kickerAbove: [round && eventName ? `${round} · ` : round, eventName.toUpperCase()],

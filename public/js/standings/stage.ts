@@ -7,7 +7,7 @@ import type { Graphic } from "../page/graphic";
 type StagePart =
   | ("stripeTop" | "stripeBottom" | "cardTitle" | "winnerCard" | "scene" | "podium" | "table" | "series")
   | ("scope" | "header" | "bar" | "title" | "featuredTitle" | "classification" | "hud" | "number" | "car")
-  | ("leader" | "dots");
+  | ("carUnavailable" | "leader" | "dots");
 export type StageParts = Record<StagePart, HTMLElement>;
 
 export const standingsStage: Graphic = {
@@ -34,7 +34,8 @@ export const standingsStage: Graphic = {
       <div class="championship__featured">
         <div class="sm__hud" data-part="hud"></div>
         <div class="championship__number" data-part="number"></div>
-        <div class="championship__car" data-part="car"></div>
+        <div class="championship__car-unavailable" data-part="carUnavailable">NO PICTURE OF THE CAR</div>
+        <img class="championship__car" alt="" data-part="car">
         <div class="championship__featured-name" data-part="leader"></div>
       </div>
     </div>
