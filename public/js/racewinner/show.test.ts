@@ -9,6 +9,7 @@ test.each<[string, object, object]>([
     { name: "Aino Lehtovaara", number: 7 },
     { firstName: "Aino", lastName: "Lehtovaara", carNumber: "7" },
   ],
+  ["no address that can't be one", { driver: { carImageUrl: "/".repeat(4097) } }, { carImageUrl: "" }],
 ])("the winner's card reads %s", (_, given, driver) => {
   expect(readWinner(given as RaceWinnerShow).driver).toMatchObject(driver);
 });

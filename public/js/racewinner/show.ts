@@ -7,10 +7,11 @@ type Winner = NonNullable<RaceWinnerShow["driver"]>;
 type Told = Partial<Winner> & { number?: string; carNum?: string };
 
 const LONGEST_NUMBER = 6;
+const LONGEST_ADDRESS = 4096;
 
 export function readWinner(show: RaceWinnerShow): RaceWinnerShow {
   const told = (show.driver ?? show) as Told;
-  const { name = "", carNumber = told.number ?? told.carNum } = told;
+  const { name = "", carNumber = told.number ?? told.carNum, carImageUrl = "" } = told;
   const { first, last } = splitDriverName(name);
   const driver: Winner = {
     carIdx: -1,
@@ -23,6 +24,7 @@ export function readWinner(show: RaceWinnerShow): RaceWinnerShow {
     carNumber: String(carNumber ?? "")
       .replace(/[^\p{L}\p{N}-]/gu, "")
       .slice(0, LONGEST_NUMBER),
+    carImageUrl: carImageUrl.length > LONGEST_ADDRESS ? "" : carImageUrl.trim(),
   };
   return { ...show, driver };
 }
