@@ -67,7 +67,7 @@ export function updateRowDOM(element: HTMLElement, row: TowerRow, nameOf: (carId
 
   const posText = row.posText ?? String(row.pos);
   // The leader's red says more than the camera's white.
-  const isLeader = row.pos === 1 && !row.hasNoPlace && /^\d+$/.test(posText);
+  const isLeader = row.pos === 1 && /^\d+$/.test(posText);
   const highlight = isLeader ? " pos--p1" : row.isCamTarget ? " pos--cam" : "";
   setClass(parts.pos, `pos${highlight}`);
   setText(parts.num, posText);

@@ -60,9 +60,6 @@ export function doUpdateAndArrow(
   if (isRunning) {
     arrows.latest.set(carIdx, latest);
     renderArrowPhase(row, carIdx);
-  } else if (record.hasNoPlace) {
-    // There was none to lose. His first time brings him up from here.
-    arrows.previousPositions.set(carIdx, record.pos);
   } else {
     showArrow(row, carIdx, latest);
   }

@@ -132,12 +132,6 @@ describe("practice and qualifying", () => {
       {},
     );
     expect(gaps(positions)).toEqual(["1:23.200", "+0.345", "1:24.000", "No Time"]);
-    expect(buildTowerRows(positions).map(({ hasNoPlace }) => hasNoPlace)).toEqual([
-      false,
-      false,
-      false,
-      true,
-    ]);
   });
 
   test("a new personal best flashes for five seconds, a first one never", () => {
@@ -179,10 +173,14 @@ describe("marks", () => {
     expect(marks()).toEqual([["isFinished"], ["isFastest"], []]);
   });
 
-  test("in qualifying, whoever has a time is not dimmed in his garage", () => {
+  test("in qualifying, whoever is in his garage is dimmed, and keeps his time", () => {
     state.mode = "QUALIFY";
-    const garage = frame({ pitStatus: "out", bestLapTime: 84 }, { pitStatus: "out" });
-    expect(buildTowerRows(garage).map(({ nameMuted }) => nameMuted)).toEqual([false, true]);
+    const garage = frame({ pitStatus: "out", bestLapTime: 84 }, {});
+    const rows = buildTowerRows(garage).map(({ nameMuted, gap }) => [nameMuted, gap]);
+    expect(rows).toEqual([
+      [true, "1:24.000"],
+      [false, "No Time"],
+    ]);
   });
 });
 

@@ -1,10 +1,10 @@
 // Turns a positions frame into the rows that the tower draws: who gets one, in which order, and what its columns say.
 
 import { COLOURS } from "../common/look";
-import { hasPlace, type PositionEntry } from "../common/places";
+import type { PositionEntry } from "../common/places";
 import { hidesSpectator } from "../spectator-filter";
 import { columnShown } from "./column";
-import { gapCellOf, isOutOfSession, type LapFlashes, lapTime } from "./gap-cell";
+import { gapCellOf, type LapFlashes, lapTime } from "./gap-cell";
 import { tyreLetterFrom } from "./helpers";
 import { driverByIdx, settings, state, type TowerRow } from "./state";
 import { isNumericGapText } from "./width-logic";
@@ -49,7 +49,7 @@ export function buildTowerRows(
       gap: cell.gap,
       tyreLetter: tyreLetterFrom(entry.tyre),
       hideTyre,
-      nameMuted: isOutOfSession(entry, isRunning),
+      nameMuted: isRunning && entry.pitStatus === "out",
       useFullName: cell.useFullName ?? false,
       gapColor: cell.gapColor ?? null,
       gapCenter: cell.gapCenter ?? false,
@@ -60,7 +60,6 @@ export function buildTowerRows(
       isFastest: entry.carIdx === fastestCar,
       isFinished: isFinishPhase && entry.isFinished === true,
       isCamTarget: entry.carIdx === state.camCarIdx,
-      hasNoPlace: !hasPlace(entry, state.mode),
     });
     ahead = entry;
   }

@@ -29,8 +29,6 @@ export interface TowerRow {
   isFastest: boolean;
   isFinished: boolean;
   isCamTarget: boolean;
-  /** First in the list, but without a time nobody leads. */
-  hasNoPlace?: boolean;
 }
 
 export type TowerDisplayMode = Exclude<TowerMode, "battle">;
