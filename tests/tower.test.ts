@@ -240,15 +240,16 @@ test("names and gaps never touch, and every header leaves the tower as high", as
   }
 });
 
-test("a long name is shortened for its gap, and not before there is one", async () => {
+test("a long name is narrowed for its gap, and not before there is one", async () => {
   const page = await openTower();
   stage.send("SessionInfo", driverList(["Ada Papadimitropoulos", ...DRIVERS.slice(1)]));
-  for (const [showGaps, shown] of [
-    [false, "1 PAPADIMITROPOULOS "],
-    [true, "1 PAPADIMITROP… Leader"],
+  for (const [showGaps, room] of [
+    [false, 139],
+    [true, 89],
   ] as const) {
     stage.send("LivePositions", runningOrder(GRID, { showGaps }));
-    await expect.poll(async () => (await rows(page))[0]).toBe(shown);
+    const name = page.locator(".code").first();
+    await expect.poll(async () => Math.round((await name.boundingBox())!.width)).toBe(room);
   }
 });
 

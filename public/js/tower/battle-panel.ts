@@ -288,7 +288,7 @@ function battleGap(box: HTMLElement, ahead: PositionEntry, behind: PositionEntry
   );
   const text = gap === null ? "—" : `+${truncatedFixed(gap, 3)}`;
   box.classList.toggle("battle-gap--untrusted", gap === null);
-  setGapText(box.lastElementChild as HTMLElement, text, true);
+  setGapText(box.lastElementChild as HTMLElement, text);
   return box;
 }
 

@@ -1,5 +1,4 @@
-// Keeps names and gaps apart. A row has 137 px for both, and each of the two has its own room in it: gaps that took what
-// their names leave would be as wide or narrow as those are long, and the column would never come to rest. All of it is
+// Keeps names and gaps apart. A row has 137 px for both: the name has what it needs, and the gap is narrowed to what is left. All of it is
 // worked out from the faces' own widths, since asking the page for its layout here would cost a layout on every update.
 
 import { widthIn } from "../common/text-fit";
@@ -13,7 +12,11 @@ const LAP_LINE_FONT = '400 18.6px "Tarvel Number"';
 const gapFont = (size: number) => `550 ${size}px "Tarvel Gap"`;
 
 type GapKind = "numeric" | "fine" | "text";
-const GAP_SIZES: Readonly<Record<GapKind, number>> = Object.freeze({ numeric: 21, fine: 16.6, text: 16 });
+const GAPS: Readonly<Record<GapKind, { size: number; tracking: number }>> = Object.freeze({
+  numeric: { size: 20.8, tracking: 0 },
+  fine: { size: 16.4, tracking: 0.35 },
+  text: { size: 17.1, tracking: 0 },
+});
 
 const CODE_TRACKING = 1.15;
 const TIGHT_CODE_TRACKING = 0.4;
@@ -21,15 +24,12 @@ const TIGHT_CODE_TRACKING = 0.4;
 const NAME_AND_GAP_ROOM = 137;
 /** Between the two. */
 const CLEARANCE = 7;
+/** Beside a gap. Longer names are narrowed. */
 const NAME_ROOM = 87;
-const FULL_NAME_ROOM = 162;
-const GAP_ROOM = NAME_AND_GAP_ROOM - NAME_ROOM - CLEARANCE;
 
 // Shares of their full width. Gaps and names that were narrowed further could not be read.
 const TIGHTEST_FIT = 0.6;
 const TIGHTEST_NAME_FIT = 0.65;
-/** Among other names it doesn't catch the eye yet. */
-const COMFORTABLE_NAME_FIT = 0.82;
 
 const HEADER_ROOM = 232;
 const LABEL_TRACKING = 1;
@@ -50,12 +50,12 @@ export function styleGaps(
     gap.classList.toggle("gap--fine", isFine);
     fitName(code, name, entry.gap !== "");
 
-    if (!entry.gap || fixedColumn) {
+    if (!entry.gap || fixedColumn || entry.gapCenter) {
       applyFit(gap, "--gap-fit", 1);
       continue;
     }
     const kind = isFine ? "fine" : isNumeric ? "numeric" : "text";
-    const fit = gapFit(entry.gap, kind);
+    const fit = gapFit(name, entry.gap, kind);
     if (kind === "text") {
       words.push(gap);
       wordFit = Math.min(wordFit, fit);
@@ -71,33 +71,21 @@ export function isFineGap(text: string, isNumeric: boolean): boolean {
   return isNumeric && text.length >= 6;
 }
 
-/** How far a gap must be narrowed to stand beside a name. */
-export function gapFit(gap: string, kind: GapKind): number {
+/** How far a gap must be narrowed to stand beside its name. */
+export function gapFit(name: string, gap: string, kind: GapKind): number {
+  const room = NAME_AND_GAP_ROOM - Math.min(NAME_ROOM, codeWidth(name)) - CLEARANCE;
   const width = gapWidth(gap, kind);
-  return width > GAP_ROOM ? Math.max(TIGHTEST_FIT, GAP_ROOM / width) : 1;
-}
-
-/** A name may be too long even for the narrowest letters. */
-export function isNameCut(name: string, hasGap: boolean): boolean {
-  return (nameFit(name, hasGap) ?? 1) < TIGHTEST_NAME_FIT;
-}
-
-export function isComfortable(name: string, hasGap: boolean): boolean {
-  return (nameFit(name, hasGap) ?? 1) >= COMFORTABLE_NAME_FIT;
-}
-
-/** Where names have the row to themselves, its letters may stand close, but not touch. */
-export function fitsAlone(name: string): boolean {
-  return codeWidth(name, 0) <= FULL_NAME_ROOM;
+  return width > room ? Math.max(TIGHTEST_FIT, room / width) : 1;
 }
 
 export function codeWidth(name: string, tracking = CODE_TRACKING): number {
   return widthIn(NAME_FONT, name) + tracking * (name.length - 1);
 }
 
-/** Every digit is as wide as a 0. */
 export function gapWidth(text: string, kind: GapKind): number {
-  return widthIn(gapFont(GAP_SIZES[kind]), text.replace(/\d/g, "0"));
+  const { size, tracking } = GAPS[kind];
+  if (kind === "text") return widthIn(gapFont(size), text);
+  return widthIn(gapFont(size), text.replace(/\d/g, "0")) + tracking * text.length;
 }
 
 /**
@@ -122,19 +110,14 @@ export function fitHeaderLine(line: HTMLElement): void {
   applyFit(line, "--lap-fit", fit);
 }
 
-/** Narrows a long name to its room; what does not fit even then fades out at the end. */
+/** Narrows a long name to its room, with its letters moved together. The style sheet cuts what does not fit even then. */
 function fitName(cell: HTMLElement, name: string, hasGap: boolean): void {
-  const fit = nameFit(name, hasGap);
-  cell.classList.toggle("code--tight", fit !== null);
-  cell.classList.toggle("code--cut", fit !== null && fit < TIGHTEST_NAME_FIT);
-  cell.classList.toggle("code--alone", !hasGap);
-  applyFit(cell, "--name-fit", Math.max(TIGHTEST_NAME_FIT, fit ?? 1));
-}
-
-/** How far a name must be narrowed with its letters moved together; null for one that has room as it is. */
-function nameFit(name: string, hasGap: boolean): number | null {
   const room = hasGap ? NAME_ROOM : NAME_AND_GAP_ROOM;
-  return codeWidth(name) > room ? Math.min(1, room / codeWidth(name, TIGHT_CODE_TRACKING)) : null;
+  const isLong = codeWidth(name) > room;
+  cell.classList.toggle("code--tight", isLong);
+  cell.classList.toggle("code--alone", !hasGap);
+  const fit = isLong ? room / codeWidth(name, TIGHT_CODE_TRACKING) : 1;
+  applyFit(cell, "--name-fit", Math.max(TIGHTEST_NAME_FIT, fit));
 }
 
 function applyFit(
@@ -150,7 +133,7 @@ function applyFit(
 
 // Or the first names would be measured in a stand-in.
 if (typeof document !== "undefined" && document.fonts) {
-  for (const font of [NAME_FONT, CLOCK_FONT, gapFont(GAP_SIZES.numeric)]) {
+  for (const font of [NAME_FONT, CLOCK_FONT, gapFont(GAPS.numeric.size)]) {
     document.fonts.load(font).catch(() => {});
   }
 }

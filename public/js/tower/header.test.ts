@@ -32,7 +32,7 @@ test.each<[string, Partial<TowerState>, string, string]>([
   ["white flag", { ...LAPS, sessionLapsRemainEx: 3, isWhite: true, towerMode: "tyreAge" }, "FINAL LAP", ""],
   ["flag", { ...LAPS, isCheckered: true, isWhite: true, towerMode: "lastLap" }, "RACE FINISHED", ""],
   ["stops mean nothing in practice", { mode: "TESTING", towerMode: "pitStops" }, "TESTING", ""],
-  ["the age of tyres does", { mode: "TESTING", towerMode: "tyreAge" }, "TESTING", "TYRE AGE"],
+  ["nor is the age of tyres named there", { mode: "TESTING", towerMode: "tyreAge" }, "TESTING", ""],
   ["last laps do", { mode: "TESTING", towerMode: "lastLap" }, "TESTING", "LAP TIMES"],
 ])("header: %s", (_, session, line, title) => {
   Object.assign(state, session);
