@@ -17,7 +17,6 @@ import {
   type LivePoints,
   normalizePresentation,
   type PointsMoment,
-  ranksAt,
 } from "./livepoints/points";
 import { callUpCard, shownCard } from "./page/card-console";
 import { openTimedCard } from "./page/timed-card";
@@ -44,7 +43,7 @@ const showing = openTimedCard("livepoints", {
   show: "LivePointsShow",
   byHand: "LivePointsPreview",
   lengthMs: LENGTH_MS,
-  isOff: () => !isEnabled,
+  isOff: ({ force }) => !isEnabled && force !== true,
   waitsForRegion: true,
   enterMs: ENTER_MS,
   leaveMs: EXIT_MS,
@@ -154,63 +153,56 @@ const rowsOf = { top: createRowMotion(), local: createRowMotion() };
 
 function renderRows(name: keyof typeof rowsOf, moment: PointsMoment, elapsedMs: number): void {
   const container = card.querySelector<HTMLElement>(`[data-moment="${name}"]`)!;
-  const ranks = ranksAt(moment, elapsedMs);
-  writeList(container.querySelector(".live-points__ranks")!, ranks.map(String));
-  const list = container.querySelector<HTMLElement>(".live-points__rows")!;
   const known = new Map(
-    [...list.children].map((row) => [(row as HTMLElement).dataset["key"], row as HTMLElement]),
+    [...container.children].map((row) => [(row as HTMLElement).dataset["key"], row as HTMLElement]),
   );
   for (const row of rowsOf[name](moment, elapsedMs)) {
-    updateRow(known.get(row.key) ?? createRow(list, row), row);
+    updateRow(known.get(row.key) ?? createRow(container, row), row);
     known.delete(row.key);
   }
   for (const gone of known.values()) gone.remove();
 }
 
-function writeList(container: Element, texts: readonly string[]): void {
-  while (container.children.length > texts.length) container.lastElementChild!.remove();
-  for (const [at, text] of texts.entries()) {
-    const cell = container.children[at] ?? container.appendChild(cellOf("live-points__rank"));
-    setText(cell, text);
-    cell.classList.toggle("is-leader", text === "1");
-  }
-}
-
-function createRow(list: HTMLElement, { key }: DrawnRow): HTMLElement {
-  const element = list.appendChild(cellOf("live-points__row"));
-  element.dataset["key"] = key;
-  const gain = cellOf("live-points__gain");
-  gain.append(cellOf("live-points__gain-text"));
-  element.append(
-    cellOf("live-points__flag"),
-    cellOf("live-points__name"),
-    gain,
-    cellOf("live-points__points"),
+function createRow(container: HTMLElement, { key }: DrawnRow): HTMLElement {
+  const element = container.appendChild(
+    cellOf(
+      "live-points__row",
+      cellOf("live-points__rank"),
+      cellOf("live-points__flag"),
+      cellOf("live-points__driver", cellOf("live-points__name")),
+      cellOf("live-points__gain", cellOf("live-points__gain-text")),
+      cellOf("live-points__points live-points__value"),
+    ),
   );
+  element.dataset["key"] = key;
   return element;
 }
 
-function cellOf(className: string): HTMLElement {
+function cellOf(className: string, ...content: HTMLElement[]): HTMLElement {
   const cell = document.createElement("div");
   cell.className = className;
+  cell.append(...content);
   return cell;
 }
 
 function updateRow(
   element: HTMLElement,
-  { row, place, total, gain, gainShown, climbs, lifted, pulse }: DrawnRow,
+  { row, rank, place, entered, total, gain, gainShown, climbs, lifted, pulse }: DrawnRow,
 ): void {
-  const [flag, name, gainCell, points] = element.children as unknown as HTMLElement[];
+  const [rankCell, flag, driver, gainCell, points] = element.children as unknown as HTMLElement[];
   element.style.setProperty("--place", String(place));
+  element.style.setProperty("--entered", String(entered));
   element.style.setProperty("--gain-shown", String(gainShown));
   element.style.setProperty("--lifted", String(lifted));
   element.style.setProperty("--pulse", String(pulse));
   element.classList.toggle("is-camera", row.isCamera);
   element.classList.toggle("is-climbing", climbs);
   if (flags) setDriverFlag(flag!, row.flairName, flags);
-  writeWhole(name!, drawn!.names.get(row.name) ?? "", NAME_ROOM_PX);
+  rankCell!.classList.toggle("is-leader", rank === 1);
+  writeWhole(driver!.firstElementChild as HTMLElement, drawn!.names.get(row.name) ?? "", NAME_ROOM_PX);
   gainCell!.classList.toggle("is-empty", !gain);
   const texts: [Element, string][] = [
+    [rankCell!, String(rank)],
     [gainCell!.firstElementChild!, gainText(gain)],
     [points!, String(total)],
   ];

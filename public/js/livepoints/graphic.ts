@@ -2,10 +2,7 @@ import { motionBackgroundMarkup } from "../motion-background";
 import type { Graphic } from "../page/graphic";
 
 const moment = (name: string) => `
-<div class="live-points__moment live-points__moment--${name}" data-moment="${name}">
-  <div class="live-points__ranks"></div>
-  <div class="live-points__rows"></div>
-</div>`;
+<div class="live-points__moment live-points__moment--${name}" data-moment="${name}"></div>`;
 
 export const livepoints: Graphic = {
   markup: `

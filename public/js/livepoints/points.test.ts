@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { LIVE_POINTS } from "../../../tests/support/championship-samples";
-import { createRowMotion, gainText, normalizePresentation, ranksAt, rowsAt } from "./points";
+import { createRowMotion, gainText, normalizePresentation, rowsAt } from "./points";
 
 const surnames = (rows: ReturnType<typeof rowsAt>) =>
   [...rows].sort((one, other) => one.place - other.place).map(({ row }) => row.name.split(" ").at(-1));
@@ -19,9 +19,13 @@ test("the official order, then the gains, the totals, and the new order at last"
 
   // It stands for a while before the next four come.
   expect(surnames(rowsAt(top, switchAtMs - 900))).toEqual(["Meulen", "Lehtovaara", "Morikawa", "Monteverde"]);
-  expect(ranksAt(top, switchAtMs)).toEqual([1, 2, 3, 4]);
-  // One driver has left these rows, and another has come.
-  expect(surnames(rowsAt(local!, 7600))).toEqual(["Monteverde", "Adebanjo", "Carvalhal", "Strathearn"]);
+  // Places move along with their drivers.
+  const onTheirWay = rowsAt(top, top.reordersAtMs + 1);
+  expect([surnames(onTheirWay), onTheirWay.map(({ rank }) => rank)]).toEqual([official, [1, 2, 3, 4]]);
+  // One driver has left these rows, and another comes.
+  const around = rowsAt(local!, local!.reordersAtMs + 250);
+  expect(surnames(around)).toEqual(["Monteverde", "Adebanjo", "Carvalhal", "Strathearn"]);
+  expect(around.map(({ entered }) => entered === 1)).toEqual([false, true, true, true]);
 });
 
 test.each<[string, Parameters<typeof normalizePresentation>[0], object]>([

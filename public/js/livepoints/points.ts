@@ -9,6 +9,8 @@ export const EXIT_MS = 350;
 /** From the first four to those around the driver on camera. */
 export const MOMENT_TRANSITION_MS = 520;
 const ROW_FLIP_MS = 520;
+/** A row comes once the card around it is there, and each one a little later than the one above. */
+const ROW_ENTER = { afterMs: 120, nextMs: 45, lastsMs: 320 };
 const GAIN_MS = 320;
 const POINT_COUNT_MS = 690;
 /** From the gains to the count, and from its end to the new order. */
@@ -34,7 +36,7 @@ export interface PointsMoment {
   countsAtMs: number;
   countMs: number;
   reordersAtMs: number;
-  isLocal: boolean;
+  beginsAtMs: number;
 }
 
 export interface LivePoints {
@@ -74,7 +76,7 @@ export function normalizePresentation(show: Partial<LivePointsShow>): LivePoints
         switchAtMs,
         countMs,
       ),
-      isLocal: false,
+      beginsAtMs: 0,
     },
     switchAtMs: hasLocal ? switchAtMs : Number.POSITIVE_INFINITY,
     local: hasLocal
@@ -91,7 +93,7 @@ export function normalizePresentation(show: Partial<LivePointsShow>): LivePoints
             endsAt,
             countMs,
           ),
-          isLocal: true,
+          beginsAtMs: switchAtMs,
         }
       : undefined,
   };
@@ -123,8 +125,11 @@ function timesOf(
 export interface DrawnRow {
   key: string;
   row: LivePointsRow;
-  /** From 0, and on the way between two. Rows that come or go do so from beyond the nearer end. */
+  rank: number;
+  /** From 0, and on the way between two. */
   place: number;
+  /** How far the row has come, 0 to 1. */
+  entered: number;
   total: number;
   gain: number | null;
   /** How far the gain has come out, 0 to 1. */
@@ -138,33 +143,42 @@ export interface DrawnRow {
 }
 
 export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
-  const { base, live, gainsAtMs, countsAtMs, countMs, reordersAtMs, isLocal } = moment;
+  const { base, live, gainsAtMs, countsAtMs, countMs, reordersAtMs, beginsAtMs } = moment;
   const moved = easeOut((elapsedMs - reordersAtMs) / ROW_FLIP_MS);
   const counted = easeOut((elapsedMs - countsAtMs) / countMs);
   const gainShown = easeOut((elapsedMs - gainsAtMs) / GAIN_MS);
+  const isReordered = elapsedMs >= reordersAtMs;
   const baseAt = new Map(base.map((row, at) => [keyOf(row), at]));
   const liveAt = new Map(live.map((row, at) => [keyOf(row), at]));
-  const beyond = (at: number) => (isLocal && at < MAX_ROWS / 2 ? -1 : MAX_ROWS);
-  const newcomers = live.filter((row) => !baseAt.has(keyOf(row)));
-  return [...base, ...newcomers].flatMap((row) => {
+  // Whoever comes into these rows or leaves them does so with the new order.
+  return (isReordered ? live : base).map((row, at) => {
     const key = keyOf(row);
-    // Whoever leaves these rows makes way at once.
-    if (moved > 0 && !liveAt.has(key)) return [];
-    const from = baseAt.get(key) ?? beyond(liveAt.get(key) ?? 0);
-    const to = liveAt.get(key) ?? beyond(from);
-    const place = from + (to - from) * moved;
-    if (place <= -1 || place >= MAX_ROWS) return [];
+    const from = baseAt.get(key) ?? at;
+    const place = from + (at - from) * moved;
+    const comesAtMs = baseAt.has(key)
+      ? beginsAtMs + ROW_ENTER.afterMs + ROW_ENTER.nextMs * from
+      : reordersAtMs;
     const now = live[liveAt.get(key) ?? -1];
     const gain = now ? now.liveGain : (row.projectedLiveGain ?? null);
     const total = now?.totalPoints ?? row.projectedTotalPoints ?? row.totalPoints;
     const before = row.basePoints;
     // From the first tenth of his way to the last.
-    const lifted = to === from ? 0 : Math.min(1, 12 * moved * (1 - moved));
+    const lifted = at === from ? 0 : Math.min(1, 12 * moved * (1 - moved));
     // Half points stand at both ends, and don't flicker on the way.
     const between = Math.trunc(before + (total - before) * counted);
-    const shown = counted === 0 ? before : counted === 1 ? total : between;
-    const pulse = total === before ? 0 : pulseAt((elapsedMs - countsAtMs) / countMs);
-    return [{ key, row, place, total: shown, gain, gainShown, climbs: to < from, lifted, pulse }];
+    return {
+      key,
+      row,
+      rank: row.rank,
+      place,
+      entered: easeOut((elapsedMs - comesAtMs) / ROW_ENTER.lastsMs),
+      total: counted === 0 ? before : counted === 1 ? total : between,
+      gain,
+      gainShown,
+      climbs: at < from,
+      lifted,
+      pulse: total === before ? 0 : pulseAt((elapsedMs - countsAtMs) / countMs),
+    };
   });
 }
 
@@ -198,11 +212,6 @@ export function createRowMotion(): (moment: PointsMoment, elapsedMs: number) => 
     last = { moment, elapsedMs, rows };
     return rows;
   };
-}
-
-/** They stay where they are while the drivers change places. */
-export function ranksAt({ base, live, reordersAtMs }: PointsMoment, elapsedMs: number): number[] {
-  return (elapsedMs < reordersAtMs + ROW_FLIP_MS / 4 ? base : live).map(({ rank }) => rank);
 }
 
 export function keyOf({ customerId, carIdx, name }: LivePointsRow): string {
