@@ -100,8 +100,11 @@ test("a replay shows the number as it came then, or at once where nobody noted i
   await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 7 at 300");
   replay(TURN_2);
   await expect.poll(() => shown(page), PATIENTLY).toBe("stands 2");
+  stage.send("CornerPreview", { label: "5" });
+  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 5 at 0");
   replay(STRAIGHT);
   await expect.poll(() => shown(page), PATIENTLY).toBe("is-hidden");
+  stage.send("CornerPreview", { active: false });
   stage.send("PlaybackModeState", { corner: false });
   await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 1 at 0");
 });

@@ -86,11 +86,11 @@ function beginRace({ isLive }: Race, why: string): void {
 }
 
 function updateFromTelemetry(race: Race): void {
-  const label = cornerLabelFromTelemetry(race);
-  if (byHand) setCorner(label);
-  else if (race.isLive) setCorner(label ?? labelBeingRead(race));
-  else {
+  if (race.isLive) {
+    setCorner(byHand ? labelByHand(race) : (cornerLabelFromTelemetry(race) ?? labelBeingRead(race)));
+  } else {
     // Without a page over the game nobody has noted how the label came.
+    const label = cornerLabelFromTelemetry(race);
     const from = normalizeCornerPresentation(race.stored ?? { phase: "stable", currentLabel: label });
     replayed = { from: from ?? HIDDEN_CORNER, clock: race.clock, atMs: performance.now() };
   }
@@ -100,22 +100,30 @@ function updateFromTelemetry(race: Race): void {
 
 function callUp({ active = true, label, durationMs = 0 }: HostMessages["CornerPreview"]): void {
   clearTimeout(previewTimer);
-  if (active && !byHand) change(HIDDEN_CORNER);
+  if (active && (!byHand || replayed)) change(HIDDEN_CORNER);
   byHand = active ? { label: cornerLabel(label) } : null;
   if (active && durationMs > 0) {
     previewTimer = setTimeout(() => callUp({ active: false }), durationMs);
   }
-  updateFromTelemetry(page.race);
+  if (!active) {
+    updateFromTelemetry(page.race);
+    return;
+  }
+  // Until the replay's next frame.
+  replayed = null;
+  setCorner(labelByHand(page.race));
+  draw();
 }
 
 // ---- Which corner
 
 function cornerLabelFromTelemetry(race: Race): string | null {
-  if (byHand?.label) return byHand.label;
-  const lapPct = placeOnCamera(race);
-  if (byHand) return findIncidentCorner(zones, lapPct)?.label || SAMPLE_LABEL;
   const shown = replayed ? replayed.from.currentLabel : state.currentLabel;
-  return findActiveCorner(zones, lapPct, shown)?.label ?? null;
+  return findActiveCorner(zones, placeOnCamera(race), shown)?.label ?? null;
+}
+
+function labelByHand(race: Race): string {
+  return byHand?.label ?? (findIncidentCorner(zones, placeOnCamera(race))?.label || SAMPLE_LABEL);
 }
 
 /** Of the corner that the car has just left, until it or another car is anywhere else. */
@@ -172,8 +180,7 @@ function draw(): void {
   cancelAnimationFrame(picture);
   moveOn();
   const nowMs = performance.now();
-  const isReplayed = replayed !== null && !byHand;
-  const { phase, currentLabel, movedMs, isMoving } = isReplayed ? replayedAt(nowMs) : liveAt(nowMs);
+  const { phase, currentLabel, movedMs, isMoving } = replayed ? replayedAt(nowMs) : liveAt(nowMs);
   graphic.className = phase === "stable" ? "corner-graphic" : `corner-graphic is-${phase}`;
   graphic.ariaHidden = String(phase === "hidden");
   graphic.style.setProperty("--moved", `${movedMs}ms`);
