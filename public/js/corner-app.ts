@@ -22,13 +22,15 @@ import {
   HIDDEN_CORNER,
   normalizeCornerPresentation,
 } from "./corner-presentation";
-import { dim, leanOn, openGraphic } from "./page/graphic-page";
+import { dimPage, leanOn, openGraphic } from "./page/graphic-page";
 import type { Race } from "./page/race-source";
 import type { MaybeClock } from "./playback-clock";
 import { loadTrackGeometry } from "./track-geometry";
 
 /** Called up by hand where no corner is known. */
 const SAMPLE_LABEL = "23";
+/** The page's class while the operator has the graphic off. */
+const HIDDEN = "corner-hidden";
 /** A corner stays on screen for so long at least. On a short oval a car is through before anybody could read its number. */
 const SHOWN_AT_LEAST_MS = 1200;
 
@@ -62,8 +64,7 @@ const page = openGraphic("corner", {
   hears: {
     CornerPreview: callUp,
     CornerConfig(settings) {
-      dim(stage, settings);
-      stage.hidden = settings.visible === false;
+      dimPage(settings, { hidden: HIDDEN, opacity: "--corner-opacity" });
       draw();
     },
     RegionConfig: ({ regions }) => leanOn(stage, regions.right),
@@ -180,13 +181,14 @@ function draw(): void {
   cancelAnimationFrame(picture);
   moveOn();
   const nowMs = performance.now();
+  const isHidden = document.body.classList.contains(HIDDEN);
   const { phase, currentLabel, movedMs, isMoving } = replayed ? replayedAt(nowMs) : liveAt(nowMs);
   graphic.className = phase === "stable" ? "corner-graphic" : `corner-graphic is-${phase}`;
   graphic.ariaHidden = String(phase === "hidden");
   graphic.style.setProperty("--moved", `${movedMs}ms`);
   if (currentLabel !== null) setText(number, currentLabel);
   if (isMoving) picture = requestAnimationFrame(draw);
-  page.reportActivity(page.race.isLive && !byHand && !stage.hidden && phase !== "hidden");
+  page.reportActivity(page.race.isLive && !byHand && !isHidden && phase !== "hidden");
 }
 
 function liveAt(nowMs: number) {

@@ -1,14 +1,13 @@
 // One page for each kind of notice. The host says which notices stand, live and for every moment of a replay.
 
 import type { InformationDisplay } from "../../contract/feed";
-import { opacityIn } from "./common/graphic-settings";
 import { serverTime } from "./common/server-time";
 import { ensureFlagsLoaded } from "./driver-flag";
 import { buildCard, type NoticeCard } from "./information/cards";
 import { type InformationDisplayRecord, selectInformationDisplay } from "./information/display-bundle";
 import { OFF_TRACK_ENTER_MS, OFF_TRACK_LEAVE_MS } from "./information/off-track";
 import { hasPenaltyExplanation, penaltyPageAt, penaltyPageElapsed } from "./information/penalty-presentation";
-import { isGameTarget, leanOn, openGraphic } from "./page/graphic-page";
+import { dimPage, leanOn, openGraphic } from "./page/graphic-page";
 import { createShowing, type Moment } from "./page/showing";
 
 const ENTER_MS = 700;
@@ -43,12 +42,7 @@ const page = openGraphic("information", {
   },
   hears: {
     InformationDisplay: takeNotice,
-    InformationConfig(settings) {
-      const opacity = opacityIn(settings, isGameTarget);
-      if (opacity !== undefined)
-        document.documentElement.style.setProperty("--info-opacity", String(opacity));
-      document.body.classList.toggle("info-hidden", settings.visible === false);
-    },
+    InformationConfig: (settings) => dimPage(settings, { hidden: "info-hidden", opacity: "--info-opacity" }),
     RegionConfig: ({ regions }) => leanOn(stage, regions.top),
   },
 });

@@ -6,7 +6,7 @@ import { styleSize } from "./common/style-size";
 import { ensureFlagsLoaded } from "./driver-flag";
 import { placeMotions } from "./page/card-motions";
 import { GRAPHIC_HEIGHT } from "./page/graphic";
-import { dim, leanOn, openGraphic } from "./page/graphic-page";
+import { dimPage, leanOn, openGraphic } from "./page/graphic-page";
 import { createShowing, type Showing } from "./page/showing";
 import {
   createPitCard,
@@ -41,10 +41,7 @@ const page = openGraphic("pitstop", {
   },
   hears: {
     PitstopShow: applyPitstopShow,
-    PitstopConfig: (settings) => {
-      dim(stage, settings);
-      stage.hidden = settings.visible === false;
-    },
+    PitstopConfig: (settings) => dimPage(settings, { hidden: "pitstop-hidden", opacity: "--pit-opacity" }),
     RegionConfig: ({ regions }) => leanOn(stage, regions.right),
   },
 });

@@ -94,3 +94,13 @@ export function dim(stage: HTMLElement, settings: Partial<DerivedSettings>): voi
   const opacity = opacityIn(settings, isGameTarget);
   if (opacity !== undefined) stage.style.opacity = String(opacity);
 }
+
+/** The same for the whole page, under names by which style sheets that the streaming software adds can find it. */
+export function dimPage(
+  { visible, ...settings }: Partial<DerivedSettings>,
+  names: { hidden: string; opacity: string },
+): void {
+  if (visible !== undefined) document.body.classList.toggle(names.hidden, !visible);
+  const opacity = opacityIn(settings, isGameTarget);
+  if (opacity !== undefined) document.documentElement.style.setProperty(names.opacity, String(opacity));
+}
