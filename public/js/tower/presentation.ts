@@ -49,15 +49,12 @@ export function restoreTowerPresentation(
 ): void {
   const now = performance.now();
   const { towerModeElapsedMs = 0, prevLeaderLap = -1, improved = [] } = stored;
-  restoreMode(
-    {
-      towerMode: stored.towerMode ?? "normal",
-      towerModeTs: towerModeElapsedMs > 0 ? Math.max(1, now - towerModeElapsedMs) : 0,
-      towerModeQueue: [...(stored.towerModeQueue ?? [])],
-      _prevLeaderLap: prevLeaderLap,
-    },
-    now,
-  );
+  restoreMode({
+    towerMode: stored.towerMode ?? "normal",
+    towerModeTs: towerModeElapsedMs > 0 ? Math.max(1, now - towerModeElapsedMs) : 0,
+    towerModeQueue: [...(stored.towerModeQueue ?? [])],
+    _prevLeaderLap: prevLeaderLap,
+  });
   refill(previousBestLap, stored.previousBestLap ?? []);
   refill(
     improvedAt,
