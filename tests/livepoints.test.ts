@@ -24,14 +24,16 @@ test("the card counts the totals, follows the race, and is the same in a replay"
   expect(await totals()).toEqual(["160", "167", "148", "150"]);
 
   const topLiveRows = LIVE_POINTS.topLiveRows!.map((row) => ({ ...row, totalPoints: row.totalPoints + 1 }));
-  stage.send("LivePointsUpdate", { eventId: "another showing", manual: false, topLiveRows: [] });
-  stage.send("LivePointsUpdate", { eventId: LIVE_POINTS.eventId, manual: false, topLiveRows });
+  const featured = { carNumber: "77" } as NonNullable<typeof LIVE_POINTS.featured>;
+  stage.send("LivePointsUpdate", { eventId: LIVE_POINTS.eventId, manual: false, topLiveRows, featured });
   await expect
     .poll(async () => {
       await page.clock.runFor(16);
       return totals();
     }, PATIENTLY)
     .toEqual(["161", "168", "149", "151"]);
+  const { carIdx } = LIVE_POINTS.featured!;
+  expect(await page.evaluate("__livePointsState().featured")).toMatchObject({ carIdx, carNumber: "77" });
   await page.clock.runFor(5000);
   expect(await totals()).toEqual([]);
 

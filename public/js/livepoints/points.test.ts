@@ -30,6 +30,11 @@ test("the official order, then the gains, the totals, and the new order at last"
 
 test.each<[string, Parameters<typeof normalizePresentation>[0], object]>([
   ["nothing at all", {}, { title: "Live Points", switchAtMs: Number.POSITIVE_INFINITY, featured: {} }],
+  [
+    "nobody to show beside the rows",
+    { ...LIVE_POINTS, featured: undefined },
+    { featured: { name: LIVE_POINTS.featured!.name } },
+  ],
   ["no rows around the driver on camera", { ...LIVE_POINTS, localRows: [] }, { local: undefined }],
   ["a switch before the card has come", { ...LIVE_POINTS, momentSwitchMs: 0 }, { switchAtMs: 1070 }],
   [

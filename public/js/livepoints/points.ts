@@ -62,11 +62,12 @@ export function normalizePresentation(show: Partial<LivePointsShow>): LivePoints
   const [localBase = [], localLive = []] = [show.localBaseRows, show.localRows].map(normalizeRows);
   const hasLocal = show.showLocalMoment === true && localBase.length > 0 && localLive.length > 0;
   const all = [...localLive, ...localBase, ...topLive, ...rows];
+  const { featured = {} } = show;
   const isOfficial = show.mode !== undefined && show.mode !== "RACE";
   return {
     title: show.title || (isOfficial ? "Championship" : "Live Points"),
     mode: show.mode ?? "RACE",
-    featured: show.featured ?? all.find(({ isCamera }) => isCamera) ?? {},
+    featured: Object.keys(featured).length > 0 ? featured : (all.find(({ isCamera }) => isCamera) ?? {}),
     top: {
       base: rows,
       live: topLive,
