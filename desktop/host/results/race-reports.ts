@@ -11,11 +11,9 @@ export interface RaceReports {
   waiting: readonly SeasonRace[];
   /** The season's races as they went into it. Whoever takes one out without knowing finds it here. */
   reported: readonly SeasonRace[];
-  /** As the operator has left them since. */
-  decided: readonly SeasonRace[];
 }
 
-export const NO_REPORTS: RaceReports = { waiting: [], reported: [], decided: [] };
+export const NO_REPORTS: RaceReports = { waiting: [], reported: [] };
 
 /** For as long as they aren't in its text. */
 export function withWaiting(season: Season, reports: RaceReports): Season {
@@ -38,21 +36,11 @@ export function renewed(text: string, reports: RaceReports): ReadSeason & { text
   return now;
 }
 
-/** Once these are in the file, which says so. */
-export function reportsAfter(
-  { waiting, reported, decided }: RaceReports,
-  races: readonly SeasonRace[],
-  season: Season,
-): RaceReports {
-  const all = [...without(reported, races), ...races];
+/** Once these are in the file. */
+export function reportsAfter({ waiting, reported }: RaceReports, races: readonly SeasonRace[]): RaceReports {
   return {
     waiting: waiting.filter((race) => !races.includes(race)),
-    reported: all,
-    decided: all.flatMap((report) => {
-      const known = findRace(season, report);
-      if (!known) return decided.filter((each) => isSameRace(each, report));
-      return classesText(known) === classesText(report) ? [] : [known];
-    }),
+    reported: [...without(reported, races), ...races],
   };
 }
 
@@ -62,32 +50,16 @@ export function without(races: readonly SeasonRace[], others: readonly SeasonRac
 }
 
 /** As it belongs into the season, or nothing where the operator has taken it out. */
-function takenInto(
-  season: Season,
-  race: SeasonRace,
-  { reported, decided }: RaceReports,
-): SeasonRace | undefined {
+function takenInto(season: Season, race: SeasonRace, { reported }: RaceReports): SeasonRace | undefined {
   const known = findRace(season, race);
   const before = reported.find((each) => isSameRace(each, race));
   if (!known) return before ? undefined : numbered(race, season);
-  if (before && isOfFirstVersions(known, race)) {
-    const { classes } = decided.find((each) => isSameRace(each, race)) ?? race;
-    return { ...known, date: race.date, classes };
-  }
   const isUntouched = season.untouched?.includes(known);
   const isNewest = classesText(known) === classesText(race);
   if (isUntouched && isNewest) return known;
-  // Earlier versions have left no marks.
+  // The copies of the races that were reported have no marks, and people put them back from there.
   const isAsReported = isNewest || (before && classesText(known) === classesText(before));
   return isUntouched || isAsReported ? { ...known, classes: race.classes } : known;
-}
-
-/**
- * The first versions put their own result in the place of the operator's, whenever they are started in the same event. They wrote no dates,
- * and the whole race anew.
- */
-function isOfFirstVersions(known: SeasonRace, race: SeasonRace): boolean {
-  return known.date === undefined && race.date !== undefined;
 }
 
 /** The season may have been unreadable when the race was driven. */

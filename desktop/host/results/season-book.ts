@@ -48,7 +48,6 @@ export function openSeasonBook(path: string, { best, onRead, log }: SeasonBookPa
   const paths: Record<keyof RaceReports, string> = {
     waiting: path.replace(/\.json$/, ".waiting.json"),
     reported: reportedPath,
-    decided: reportedPath.replace(/\.json$/, ".decided.json"),
   };
   let season: Season | undefined;
   /** Of that season. */
@@ -98,10 +97,9 @@ export function openSeasonBook(path: string, { best, onRead, log }: SeasonBookPa
       // He may have saved meanwhile.
       const mayReplace = async () => (await textOf(path)) === found;
       if (found !== text && !(await replaceFile(path, text!, mayReplace))) return;
-      reports = reportsAfter(reports, waiting, season!);
+      reports = reportsAfter(reports, waiting);
       failure = undefined;
       await keep("reported");
-      await keep("decided");
       await keep("waiting");
       // Another one may have come meanwhile.
       if (reports.waiting.length === 0) settled = text!;
@@ -123,16 +121,11 @@ export function openSeasonBook(path: string, { best, onRead, log }: SeasonBookPa
   async function readReports(): Promise<void> {
     if (kept) return;
     const read = async (path: string) => (await textOf(path)) ?? "";
-    const [waiting, reported, decided] = await Promise.all([
-      read(paths.waiting),
-      read(paths.reported),
-      read(paths.decided),
-    ]);
-    kept = { waiting, reported, decided };
+    const [waiting, reported] = await Promise.all([read(paths.waiting), read(paths.reported)]);
+    kept = { waiting, reported };
     reports = {
       waiting: [...without(racesOf(waiting), reports.waiting), ...reports.waiting],
       reported: racesOf(reported),
-      decided: racesOf(decided),
     };
   }
 

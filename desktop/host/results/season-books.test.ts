@@ -284,7 +284,7 @@ test.each<[string, (text: string) => string, string[]]>([
 test.each<[string, (text: string) => string, string]>([
   ["takes its correction", (text) => text, "Bo Ann"],
   ["stays as the operator has changed it", (text) => text.replace('"Ann"', '"Zoe"'), "Zoe Bo"],
-])("a race that an earlier version has written, without a mark, %s", async (_, edit, names) => {
+])("a race that was put back from the copy, without a mark, %s", async (_, edit, names) => {
   const path = await writeSeason("{}");
   const before = open();
   before.enter(league(9), race(9, 1, "Ann", "Bo"));
@@ -432,35 +432,6 @@ test("the operator's own words for a race stay while its results change", async 
   expect(await readFile(path, "utf8")).toContain('"track":"Spa by night", "worth": 2, "note": "wet"');
   const [known] = (await openAndRead()).seasonOf(league(9))!.races;
   expect(known).toMatchObject({ worth: 2, classes: [{ drivers: [{ name: "Bo" }, { name: "Ann" }] }] });
-});
-
-test("what the first versions write on an evening between is nobody's decision, and the operator's own comes back", async () => {
-  const path = join(folder, "seasons", "league-77-5.json");
-  const inSession = (session: number, ...names: string[]) => ({ ...race(9, 1, ...names), session });
-  const dated = (one: SeasonRace) => ({ ...one, date: "2026-09-20" });
-  const enterBoth = async (...names: string[]) => {
-    const books = open();
-    books.enter(league(9), dated(inSession(1, "Ann", "Bo")));
-    books.enter(league(9), dated(inSession(2, ...names)));
-    await books.close();
-    return books;
-  };
-  await enterBoth("Ann", "Bo");
-  const written = await readFile(path, "utf8");
-  const decision = written.replace('"name":"Ann","country"', '"name":"Ann","result":"DSQ","country"');
-  await writeFile(path, decision);
-  const noted = await enterBoth("Ann", "Bo");
-  const decided = noted.seasonOf(league(9))!.races;
-  expect(decided[0]!.classes[0]!.drivers[0]!.result).toBe("DSQ");
-
-  await writeFile(path, written.replace(/"date":"[^"]+",/g, "").replaceAll('"Bo"', '"Bob"'));
-  const after = (await enterBoth("Bo", "Ann")).seasonOf(league(9))!.races;
-  expect(after).toEqual([decided[0], dated(inSession(2, "Bo", "Ann"))]);
-  // From then on the operator has the last word again.
-  await writeFile(path, (await readFile(path, "utf8")).replace('"Bo"', '"Cy"'));
-  expect((await enterBoth("Bo", "Ann")).seasonOf(league(9))!.races[0]!.classes[0]!.drivers[1]!.name).toBe(
-    "Cy",
-  );
 });
 
 test("in a saved replay the season is that of its evening, and nobody writes into it", async () => {
