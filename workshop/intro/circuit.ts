@@ -33,6 +33,12 @@ const WALL = [
   { t: 21.7, values: [1.01021, 0.018252, -27.49, 4.876e-4, 1.02567, -66.935, 4.4725e-6, 2.09563e-5] },
 ];
 
+/** Once it leans, for a single key as the camera tips over: a smooth path through this would swing long after it. */
+const LEANS = {
+  t: 21.3667,
+  values: [0.96555, -0.30399, 81.338, -0.0023589, 0.89804, 195.016, -1.35609e-5, -3.798965e-4],
+};
+
 const short = (value: number) => Number(value.toPrecision(8));
 
 function lightKeys(): LightKey[] {
@@ -47,7 +53,7 @@ function wallKeys(): CameraKey[] {
   const path = smoothPath(WALL);
   return Array.from({ length: 16 }, (_, i) => {
     const t = Number((21.2 + i / 30).toFixed(4));
-    return { t, h: [...path(t).map(short), 1] };
+    return { t, h: [...(t === LEANS.t ? LEANS.values : path(t).map(short)), 1] };
   });
 }
 
