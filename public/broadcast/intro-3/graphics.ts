@@ -2,7 +2,7 @@
 
 import { CanvasTexture, LinearFilter, type Mesh, type Texture } from "three";
 import { PALETTE } from "../intro/palette";
-import type { Surface } from "../intro/typography";
+import { canvas, type Surface } from "../intro/typography";
 import { ORDER } from "./draw-order";
 import { screenMesh } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
@@ -28,8 +28,6 @@ export const ITEMS = Object.freeze([
 const TOP = 700;
 const BAR_HEIGHT = 200;
 const PANEL = { x: 226, y: 11, width: 1148, height: 145 };
-/** One pixel for each on a full screen. */
-const FINE = 1.2;
 
 /** Seconds of the part. Cells come one after the other, from left to right. */
 const COMES = {
@@ -61,12 +59,7 @@ interface Figures {
 export function createGraphics(uniforms: SceneUniforms, content: Figures): InformationBar {
   const items = content.graphicsImages.map((surface) => surface.canvas);
   const hasHistory = content.showHistory;
-  const size = { width: Math.round(WIDTH * FINE), height: BAR_HEIGHT * FINE };
-  // It is copied to the graphics card again and again.
-  const surface = Object.assign(document.createElement("canvas"), size).getContext("2d", {
-    willReadFrequently: true,
-  })!;
-  surface.scale(surface.canvas.width / WIDTH, FINE);
+  const surface = canvas(WIDTH, BAR_HEIGHT);
   const texture = new CanvasTexture(surface.canvas);
   Object.assign(texture, { minFilter: LinearFilter, generateMipmaps: false });
   const mesh = screenMesh(BAR, { ...uniforms, map: { value: texture } }, ORDER.figures);
