@@ -4,6 +4,7 @@
 
 import { type Homography, projectPoint } from "../../public/broadcast/intro/plane";
 import { FRAMING_POSES, PLANE_CENTER, SLANT } from "../../public/broadcast/intro/track-layout";
+import { cameraScaleOf } from "../../public/broadcast/intro-3/scene-uniforms";
 import { type CameraKey, DURATION, HEIGHT, WIDTH } from "../../public/broadcast/intro-3/timeline";
 import { type Path, smoothPath } from "./smooth-path";
 
@@ -116,11 +117,6 @@ function aimed(pose: Pose, { middle, scale, turn }: Waypoint): Pose {
     seenY += HEIGHT / 2 - y;
   }
   return [seenX, seenY, near, steep, side, level, ...far];
-}
-
-/** Pixels of the frame for each unit along the plane's x axis. */
-function cameraScaleOf(view: Homography): number {
-  return Math.hypot(view[0]!, view[3]!) / (view[6]! * 800 + view[7]! * 450 + view[8]!);
 }
 
 function poseOf(h: Homography): Pose {

@@ -10,7 +10,7 @@ import { WIDTH } from "./timeline";
  */
 export const planeLight = `
 uniform mat3 worldToScreen;
-uniform float heightScale;
+uniform float cameraScale;
 uniform float time;
 uniform vec3 greenTint;
 
@@ -45,6 +45,6 @@ vec3 inHaze(vec3 colour, vec2 place) {
   // The light of each moment only tints the ground: its brightness would flicker.
   colour *= mix(vec3(1.0), clamp(greenTint / dot(greenTint, vec3(0.333)), 0.7, 1.3), 0.1);
   // The distance is 1 where the camera looks straight down from its usual height.
-  float clear = exp(-0.13 * max(0.0, seen.z / heightScale - 0.35)) * throughClouds(seen.xy / seen.z);
+  float clear = exp(-0.13 * max(0.0, seen.z / cameraScale - 0.35)) * throughClouds(seen.xy / seen.z);
   return mix(HAZE, colour, clear);
 }`;

@@ -121,12 +121,12 @@ function directionOf(from: readonly number[], to: readonly number[]): [x: number
  */
 export const planeProjection = `
 uniform mat3 worldToScreen;
-uniform float heightScale;
+uniform float cameraScale;
 vec4 placeOnPlane(vec2 place, float height) {
   vec3 foot = worldToScreen * vec3(place, 1.0);
   return vec4(
     2.0 * foot.x / ${WIDTH.toFixed(1)} - foot.z,
-    foot.z - 2.0 * (foot.y - height * heightScale) / ${HEIGHT.toFixed(1)},
+    foot.z - 2.0 * (foot.y - height * cameraScale) / ${HEIGHT.toFixed(1)},
     0.25 * foot.z - 0.5 * foot.y / ${HEIGHT.toFixed(1)},
     foot.z
   );
