@@ -123,4 +123,8 @@ test("an incident tells its turn, as soon as somebody knows it", async () => {
   await page.unroute(record);
   happen("2");
   await expect.poll(turn, PATIENTLY).toEqual([expect.stringMatching(/^TURN \d/)]);
+
+  // Called off, it has no way out of its own.
+  stage.send("InformationDisplay", { displays: {} });
+  await expect.poll(turn, PATIENTLY).toEqual([]);
 });

@@ -52,6 +52,8 @@ function takeNotice(message: InformationDisplay): void {
   const isReplay = !page.race.isLive;
   if (!notice) {
     if (isReplay) showing.replay(null, null);
+    // Its way out is part of its own time. Called off before, it is gone.
+    else if (isOffTrack) showing.end();
     else showing.leave();
   } else if (notice._playback === true) {
     if (isReplay) showing.replay(replayedMoment(notice), notice._playbackClock);
