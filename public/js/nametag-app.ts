@@ -1,5 +1,5 @@
 // The name tag's page: names the driver on whom the camera rests. Says whose card it is and when it comes; the card itself
-// is drawn by nametag-view.ts for each moment of its showing.
+// is drawn by nametag/cards.ts for each moment of its showing.
 
 import type { CameraRest, HighlightSnapshot, HostMessages } from "../../contract/feed";
 import type { Position } from "../../contract/positions";
@@ -7,6 +7,7 @@ import { type Driver, type DriverList, readDrivers } from "./common/drivers";
 import { changedSettings, defaultSettings } from "./common/graphic-settings";
 import { hasPlace } from "./common/places";
 import { ensureFlagsLoaded } from "./driver-flag";
+import { drawTag, makeRoom, showFlagsFrom, wrap } from "./nametag/cards";
 import { followCardsBelow } from "./nametag/cards-below";
 import { followReplayCamera, type ReplayCamera, replayedPresentation } from "./nametag/replay";
 import {
@@ -19,7 +20,6 @@ import {
   type TaggedDriver,
   tagMoment,
 } from "./nametag-presentation";
-import { drawTag, makeRoom, showFlagsFrom, wrap } from "./nametag-view";
 import { dim, leanOn, openGraphic } from "./page/graphic-page";
 import type { Beginning, Race } from "./page/race-source";
 import { createShowing } from "./page/showing";

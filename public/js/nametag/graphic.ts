@@ -1,5 +1,5 @@
+import { nameTagMarkup } from "../nametag-view";
 import type { Graphic } from "../page/graphic";
-import { nameTagMarkup } from "./markup";
 
 export const nametag: Graphic = {
   markup: nameTagMarkup(),
