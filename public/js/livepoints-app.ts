@@ -17,8 +17,10 @@ import {
   type LivePoints,
   normalizePresentation,
   type PointsMoment,
+  phaseStage,
 } from "./livepoints/points";
 import { callUpCard, shownCard } from "./page/card-console";
+import type { Moment } from "./page/showing";
 import { openTimedCard } from "./page/timed-card";
 
 const NAME_ROOM_PX = 282;
@@ -90,8 +92,23 @@ Object.assign(window, {
     enabled: isEnabled,
     previewOverride: showing.source === "preview",
     ...shownCard(showing),
+    ...(showing.moment && stagesAt(showing.moment)),
   }),
 });
+
+function stagesAt({ content, elapsedMs }: Moment<LivePointsShow>) {
+  const { top, local, switchAtMs } = normalizePresentation(content);
+  const topStage = phaseStage(top, elapsedMs);
+  const localStage = local ? phaseStage(local, elapsedMs) : "base";
+  const gainPhase = (stage: typeof topStage) => (stage === "base" ? "base" : "revealed");
+  return {
+    moment: elapsedMs < switchAtMs ? "top" : "local",
+    topStage,
+    localStage,
+    topGainPhase: gainPhase(topStage),
+    localGainPhase: gainPhase(localStage),
+  };
+}
 
 // ---- One moment of the card
 

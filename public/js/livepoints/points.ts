@@ -123,6 +123,19 @@ function timesOf(
   };
 }
 
+type Stage = "base" | "reveal" | "count" | "wait" | "total";
+
+/** What a moment's rows show: the official order, the gains, the count, its totals, and the live order at last. */
+export function phaseStage(
+  { gainsAtMs, countsAtMs, countMs, reordersAtMs }: PointsMoment,
+  elapsedMs: number,
+): Stage {
+  if (elapsedMs < gainsAtMs) return "base";
+  if (elapsedMs < countsAtMs) return "reveal";
+  if (elapsedMs < countsAtMs + countMs) return "count";
+  return elapsedMs < reordersAtMs ? "wait" : "total";
+}
+
 export interface DrawnRow {
   key: string;
   row: LivePointsRow;
@@ -148,11 +161,10 @@ export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
   const moved = easeOut((elapsedMs - reordersAtMs) / ROW_FLIP_MS);
   const counted = easeOut((elapsedMs - countsAtMs) / countMs);
   const gainShown = easeOut((elapsedMs - gainsAtMs) / GAIN_MS);
-  const isReordered = elapsedMs >= reordersAtMs;
   const baseAt = new Map(base.map((row, at) => [keyOf(row), at]));
   const liveAt = new Map(live.map((row, at) => [keyOf(row), at]));
   // Whoever comes into these rows or leaves them does so with the new order.
-  return (isReordered ? live : base).map((row, at) => {
+  return (phaseStage(moment, elapsedMs) === "total" ? live : base).map((row, at) => {
     const key = keyOf(row);
     const from = baseAt.get(key) ?? at;
     const place = from + (at - from) * moved;
