@@ -1,6 +1,7 @@
 // The result of a session: the winner, for races the podium, and then everybody.
 
 import type { RaceResultsShow, ResultRow } from "../../contract/feed";
+import { inCapitals } from "./common/drivers";
 import { openStandingsPage } from "./standings-presenter";
 import type { StandingsRow, StandingsView } from "./standings-screen";
 
@@ -30,10 +31,10 @@ function viewOf(show: RaceResultsShow): StandingsView | null {
     modifier: !timed && columns.length < ALL_COLUMNS ? "sm--no-points" : "",
     logo: show.logo,
     cardLines: [cardTitle],
-    kickerAbove: [round && eventName ? `${round} · ` : round, eventName.toUpperCase()],
+    kickerAbove: [round && eventName ? `${round} · ` : round, inCapitals(eventName)],
     script: show.script,
     series: show.seriesName ?? "",
-    scope: [round, track.toUpperCase()].filter(Boolean).join(" · "),
+    scope: [round, inCapitals(track)].filter(Boolean).join(" · "),
     title: show.title ?? "",
     featuredTitle: show.featuredTitle ?? "",
     featured: show.featured,

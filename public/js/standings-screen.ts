@@ -91,7 +91,8 @@ export class StandingsScreen {
     this.drawn = BEGINNING;
     const { kind, modifier = "", pages, podium = [], winnerCard = false, rounds, part = ONLY_PART } = view;
     this.handsOverAtMs = part.at + 1 < part.of ? durationMs - EXIT_MS : Number.POSITIVE_INFINITY;
-    stage.className = `standings-stage sm--${kind} ${view.timed ? "sm--timed" : modifier}`.trim();
+    const look = [`sm--${kind}`, rounds && "points-by-round", view.timed && "sm--timed", modifier];
+    stage.className = ["standings-stage", ...look].filter(Boolean).join(" ");
     for (const name of ["series", "scope", "title", "featuredTitle"] as const) {
       parts[name].textContent = marqueFontText(view[name]);
     }
@@ -346,7 +347,7 @@ function buildRow(driver: StandingsRow | null, look: string): HTMLElement {
     }),
   );
   row.classList.toggle("is-camera", driver.isCamera);
-  row.dataset["driver"] = String(driver.customerId);
+  row.dataset["customerId"] = String(driver.customerId);
   return row;
 }
 
