@@ -1,4 +1,4 @@
-// Official lap times as they come in, half a second after a car has crossed the line.
+// Official lap times as they come in, up to two seconds after a car has crossed the line.
 
 import type { RaceView } from "./race-watch";
 

@@ -15,8 +15,8 @@ export interface PoleSoFar {
   bestLaps: Map<number, { time: number; tyreCompound: string | undefined }>;
 }
 
-/** Official times come half a second after the line, and may be late. */
-const SETTLED_AFTER_S = 2;
+/** Official times come up to two seconds after the line. */
+const SETTLED_AFTER_S = 3;
 
 /** When a lap began is read off between two frames. */
 const READ_OFF_S = 0.1;
