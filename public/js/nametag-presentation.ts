@@ -62,15 +62,6 @@ export function tagMoment(
   return { content, elapsedMs: NAMETAG_ENTER_PHASE_MS + elapsedMs, leavingMs: elapsedMs };
 }
 
-/** How the card stands once the live camera has rested on this car for so long. */
-export function restedPresentation(carIdx: number, restedMs: number, showMs: number): NameTagPresentation {
-  const shownMs = restedMs - CAMERA_SETTLE_MS;
-  if (shownMs < 0) return presentation(carIdx, "hidden", 0);
-  return shownMs < showMs
-    ? presentation(carIdx, "showing", shownMs)
-    : presentation(carIdx, "hiding", shownMs - showMs);
-}
-
 /** How the card stands within a highlight clip; null when the clip leaves that to the camera. */
 export function highlightWindowPresentation(
   clip: ReplayedClip | null | undefined,

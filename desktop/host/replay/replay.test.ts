@@ -4,7 +4,6 @@ import type { LivePositionsRecord } from "../../../contract/positions";
 import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
-import type { NameTagPresentation } from "../../../public/js/nametag-presentation";
 import { SQUARE_CIRCUIT } from "../../../tests/support/square-circuit";
 import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
@@ -23,7 +22,7 @@ const playback = new Map<Region, number | undefined>();
 beforeEach(() => {
   vi.useFakeTimers();
   simulator = createSimulatedWeekend({ at: "race+600", clock: () => Date.now() });
-  replay = createReplay(undefined, async () => SQUARE_CIRCUIT);
+  replay = createReplay(async () => SQUARE_CIRCUIT);
   playback.clear();
   sent = [];
   const timing = createTiming();
@@ -205,26 +204,6 @@ test("each graphic gets back what it showed: the tower with the order, the other
   expect(Object.values(clocks?.cars ?? {})).toContainEqual(
     expect.objectContaining({ s: expect.any(Number) }),
   );
-});
-
-test.each<[string, number, string, number]>([
-  ["is not there yet", 2, "hidden", 0],
-  ["stands", 6, "showing", 3000],
-  ["is gone", 10, "hidden", 0],
-])("a name tag that no page has noted %s, as it was %i s after the camera came", (_, restedS, phase, ms) => {
-  playback.set("bottom", undefined);
-  const camera = () => simulator.send({ kind: "camera", carNumber: "leader", group: 4 });
-  vi.advanceTimersByTime(5_000);
-  camera();
-  vi.advanceTimersByTime(200);
-  const sinceS = now.SessionTime;
-  vi.advanceTimersByTime(20_000);
-  simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
-  seek(sinceS + restedS);
-  vi.advanceTimersByTime(1_100);
-  const { carIdx, elapsedMs, ...state } = frames()[0]!._presentation!["nametag"] as NameTagPresentation;
-  expect([carIdx, state.phase]).toEqual([now.CamCarIdx, phase]);
-  expect(elapsedMs / 1000).toBeCloseTo(ms / 1000, 0);
 });
 
 test("the two drivers of a highlight clip have the places of each moment, not those that they end up with", () => {

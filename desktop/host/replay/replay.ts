@@ -1,6 +1,5 @@
 // Remembers what the host saw live, and shows it again to the regions that follow the simulator's replay.
 
-import { CONFIG_FIELDS } from "../../../contract/configuration";
 import type {
   HighlightSnapshot,
   HostMessages,
@@ -25,7 +24,6 @@ import { limitToClass } from "../timing/class-order";
 import type { Moment } from "./columns";
 import { createCornerWatch, type ReadTrack } from "./corner";
 import { createDocuments } from "./documents";
-import { createNameTagMemory, nameTagReachS } from "./name-tag";
 import { areThere } from "./part-bytes";
 import { createPresentations } from "./presentations";
 import { createTimeline, type RunningOrder, type SessionMoment } from "./timeline";
@@ -135,14 +133,10 @@ export type CardsOf = (
   clock: PlaybackClock,
 ) => ReplayMessage[];
 
-export function createReplay(
-  nameTagMs = () => CONFIG_FIELDS.nametag.showDuration.default * 1000,
-  readTrack: ReadTrack = async () => undefined,
-): Replay {
+export function createReplay(readTrack: ReadTrack = async () => undefined): Replay {
   const timeline = createTimeline();
   const presentations = createPresentations();
   const documents = createDocuments();
-  const nameTagAt = createNameTagMemory(timeline, nameTagMs);
   const corner = createCornerWatch(readTrack);
   const stores = [timeline, presentations, documents];
   let live: Telemetry | undefined;
@@ -178,8 +172,6 @@ export function createReplay(
       const seen = seenAs.get(carClassId) ?? replayedMoment(moment, view.telemetry, carClassId);
       seenAs.set(carClassId, seen);
       const states = statesAt(clientsIn(region), view.sessionNum, view.sessionTime);
-      if (region === REGION_CLIENTS.nametag.region)
-        states["nametag"] ??= nameTagAt(view, moment.positions.meta.camCarIdx);
       // It was the corner of the car on camera then. For another one, the page finds it by itself.
       if (moment.positions.meta.camCarIdx !== view.telemetry.CamCarIdx) delete states["corner"];
       return { region, states, seen, snapshot: replayedSnapshot(region, seen, states, view) };
@@ -240,10 +232,7 @@ export function createReplay(
       const next = sessionTime + clock.speed * ASKED_BEFORE_S;
       const [from, until] = [Math.min(sessionTime, next), Math.max(sessionTime, next)];
       areThere(stores.flatMap((store) => store.bytesBetween(sessionNum, from, until)));
-      return areThere([
-        ...stores.flatMap((store) => store.bytesBetween(sessionNum, sessionTime, sessionTime)),
-        ...timeline.bytesBetween(sessionNum, sessionTime - nameTagReachS(nameTagMs()), sessionTime),
-      ]);
+      return areThere(stores.flatMap((store) => store.bytesBetween(sessionNum, sessionTime, sessionTime)));
     },
 
     step(view, playback, nowMs, cardsOf = () => []) {
