@@ -368,7 +368,6 @@ test("in its region the tower has as many rows as there is room for, and hears t
 
 test("a series has its own logo or the fallback, and neither ever blinks", async () => {
   const page = await openTower();
-  await page.clock.install();
   const picture = readFileSync("public/images/iRacing-Inline-BW-White.png");
   const giveLogo = (SeriesID: number) =>
     page.route(`**/logos/series/${SeriesID}`, (route) =>
@@ -383,8 +382,6 @@ test("a series has its own logo or the fallback, and neither ever blinks", async
       attributeFilter: ["src"],
     });
   });
-  const asked: string[] = [];
-  page.on("request", (request) => asked.push(new URL(request.url()).pathname));
   const fallback = "/images/iRacing-Inline-BW-White.png";
   // Nobody has given the host a picture of series 13.
   for (const [SeriesID, src] of [
@@ -400,10 +397,9 @@ test("a series has its own logo or the fallback, and neither ever blinks", async
   }
   const shown = await page.evaluate(() => (window as never as { shown: string[] }).shown);
   expect(shown).toEqual([fallback, "/logos/series/12", fallback]);
-  expect(asked.filter((address) => address === "/logos/series/13")).toHaveLength(1);
 
   await giveLogo(13);
-  await page.clock.runFor(10_000);
+  stage.send("SessionInfo", { ...driverList(DRIVERS), WeekendInfo: { SeriesID: 13 } });
   await page.locator('#seriesLogo[src="/logos/series/13"]').waitFor();
 });
 

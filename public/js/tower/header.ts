@@ -18,10 +18,6 @@ export const HAZARD_PX = 78.667;
 
 if (els.logo) keepReadable(els.logo);
 let wantedLogo = SERIES_FALLBACK;
-/** Whether each of them is there; undefined while nobody knows yet. */
-const logos = new Map<string, boolean | undefined>([[SERIES_FALLBACK, true]]);
-/** The operator may put a picture there while he looks at the tower. */
-const ASKED_AGAIN_MS = 10_000;
 
 export function updateSeriesLogo(weekend: SessionInfoRecord["WeekendInfo"] | null): void {
   const { logo } = els;
@@ -30,25 +26,18 @@ export function updateSeriesLogo(weekend: SessionInfoRecord["WeekendInfo"] | nul
   wantedLogo = src;
   logo.alt = alt;
   logo.style.visibility = "visible";
-  const isThere = logos.get(src);
-  if (isThere !== undefined) showLogo(logo, isThere ? src : SERIES_FALLBACK);
-  if (!logos.has(src)) askForLogo(logo, src);
+  if (src === SERIES_FALLBACK) showLogo(logo, src);
+  else if (logo.getAttribute("src") !== src) showLogoIfThere(logo, src);
 }
 
-/** Out of sight first: an image that is loading shows nothing. */
-function askForLogo(logo: HTMLImageElement, src: string): void {
-  if (!logos.has(src)) logos.set(src, undefined);
+/** Out of sight first: an image that is loading shows nothing, and the document comes again with every lap. */
+function showLogoIfThere(logo: HTMLImageElement, src: string): void {
   const picture = new Image();
-  const settle = (isThere: boolean) => {
-    logos.set(src, isThere);
-    if (wantedLogo === src) showLogo(logo, isThere ? src : SERIES_FALLBACK);
+  const settle = (found: string) => {
+    if (wantedLogo === src) showLogo(logo, found);
   };
-  picture.onload = () => settle(true);
-  picture.onerror = () => {
-    settle(false);
-    // One that is no longer wanted is asked for when it is again.
-    setTimeout(() => (wantedLogo === src ? askForLogo(logo, src) : logos.delete(src)), ASKED_AGAIN_MS);
-  };
+  picture.onload = () => settle(src);
+  picture.onerror = () => settle(SERIES_FALLBACK);
   picture.src = src;
 }
 
