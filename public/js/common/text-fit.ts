@@ -31,7 +31,7 @@ export function fitText(
 }
 
 /** As many whole letters as the room has, and an ellipsis. */
-export function cut(text: string, has: (text: string) => boolean): string {
+function cut(text: string, has: (text: string) => boolean): string {
   const letters = lettersIn(text);
   while (letters.length > 1) {
     letters.pop();
