@@ -147,9 +147,9 @@ test.each<[string, Record<number, Moment>, string[]]>([
     ["0: 1 2", "6: 1 3", "10: 1 3 leaving", "11.4: none"],
   ],
   [
-    "goes on without a car that is gone, and leaves when nobody is left to fight",
-    { 0: { close: [1, 2] }, 3: { gone: [0] }, 5: { gone: [0, 2] } },
-    ["0: 0 1 2", "3: 1 2", "5: 1 2 leaving", "6.4: none"],
+    "lets go of a car that is gone as of any other, and leaves without its own",
+    { 0: { close: [1, 2] }, 3: { gone: [0] }, 12: { gone: [0, 1] } },
+    ["0: 0 1 2", "10: 1 2", "12: 1 2 leaving", "13.4: none"],
   ],
   [
     "ends at once under a yellow flag",

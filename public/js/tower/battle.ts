@@ -125,12 +125,10 @@ function isSwitchedOn(): boolean {
 
 // ---- With each running order
 
-export function updateBattle(field: readonly PositionEntry[]): void {
-  positions = byCar(field);
+export function updateBattle(order: readonly PositionEntry[]): void {
+  positions = byCar(order);
   returnToWallClock();
   leaveOutMissingCars();
-  const order = field.filter(takesPart);
-  if (battle.stage === "standing") letLostCarsGo(order);
   if (!isBattleAllowed()) {
     closeBattle();
     battle.presentationSuspendedAt = 0;
@@ -164,14 +162,6 @@ function leaveOutMissingCars(): void {
   if (battle.selected.length < 2 || !positions.has(battle.referenceCarIdx)) closeBattle();
 }
 
-/** Nobody fights a car that has left the race, however short the battle was. */
-function letLostCarsGo(order: readonly PositionEntry[]): void {
-  const present = new Set(order.map(({ carIdx }) => carIdx));
-  const remaining = battle.selected.filter((carIdx) => present.has(carIdx));
-  if (remaining.length < 2 || !present.has(battle.referenceCarIdx)) endBattle();
-  else battle.selected = remaining;
-}
-
 /** A yellow flag ends every battle: behind a safety car the whole field would be one. */
 function isBattleAllowed(): boolean {
   const isUnderWay = state.mode === "RACE" && !state.preStart && !state.isCheckered && !state.isYellow;
@@ -179,7 +169,7 @@ function isBattleAllowed(): boolean {
 }
 
 function canLeadBattle(car: PositionEntry): boolean {
-  return !car.isFinished && !car.isInPit && car.pitStatus !== "pit";
+  return takesPart(car) && !car.isFinished && !car.isInPit && car.pitStatus !== "pit";
 }
 
 function searchSettings(): BattleSettings {
