@@ -1,6 +1,7 @@
 // Every graphic with names that are hard on it, on a small canvas and on a usual one.
 
 import { SAMPLE_CARDS } from "../../desktop/host/events/sample-cards";
+import { shortNames } from "../../public/js/common/drivers";
 import { AWKWARD_DRIVERS } from "./awkward-names";
 import { BROADCAST_PATH } from "./broadcast";
 import { POLE_CLIP, WINNER_CLIP } from "./cards";
@@ -51,6 +52,8 @@ const namesOnCard = (
     return { at: "practice+60", address, ...storedCards(client, card, states, area, 3) };
   });
 
+const SHORT_NAMES = shortNames(AWKWARD_DRIVERS);
+
 export const NAMES: readonly Moment[] = [
   ...namesOnAir("race", inRace(green + 940), { prepare: (call) => call("setTowerMode", "surname") }),
   ...namesOnAir("qualifying", "qualify+560"),
@@ -71,12 +74,12 @@ export const NAMES: readonly Moment[] = [
     driver,
   })),
   ...namesOnCard("racewinner", ".race-winner-card", WINNER_CLIP, (driver) => ({ driver })),
-  ...namesOnCard("last4laps", ".last4-card", LAST4_CLIP, ({ lastName, flairName }, at) => ({
+  ...namesOnCard("last4laps", ".last4-card", LAST4_CLIP, ({ flairName }, at) => ({
     ...SAMPLE_CARDS.last4laps,
-    rows: SAMPLE_CARDS.last4laps.rows!.map((row, place) =>
-      place === 0
-        ? { ...row, surname: lastName, flairName }
-        : { ...row, surname: AWKWARD_DRIVERS.at(at - 1)!.lastName },
-    ),
+    rows: SAMPLE_CARDS.last4laps.rows!.map((row, place) => ({
+      ...row,
+      surname: SHORT_NAMES.at(at - place)!,
+      ...(place === 0 && { flairName }),
+    })),
   })),
 ];
