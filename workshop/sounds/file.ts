@@ -10,10 +10,10 @@ export async function writeSound(path: string, sound: Stereo): Promise<void> {
   const encoder = await createMp3Encoder();
   // At a constant rate a player finds any moment without having read the whole file.
   encoder.configure({ channels: 2, sampleRate: SAMPLE_RATE, bitrate: 112 });
-  // The encoder uses its memory again at the next call.
-  const parts = [encoder.encode([sound.left, sound.right]), encoder.finalize()].map((part) => part.slice());
+  // The encoder uses its memory again at the next call, and would write the end over the beginning.
+  const beginning = encoder.encode([sound.left, sound.right]).slice();
   mkdirSync(dirname(path), { recursive: true });
-  writeFileSync(path, Buffer.concat(parts));
+  writeFileSync(path, Buffer.concat([beginning, encoder.finalize()]));
   const seconds = sound.left.length / SAMPLE_RATE;
   console.log(`${path}: ${seconds.toFixed(1)} s, ${loudness(sound).toFixed(1)} LUFS`);
 }
