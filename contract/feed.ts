@@ -21,7 +21,7 @@ import type {
   PitstopShow,
   PlaybackClock,
   PodiumPrepared,
-  PodiumShow,
+  PodiumState,
   PolePositionShow,
   RaceWinnerShow,
 } from "./shows";
@@ -118,7 +118,7 @@ export interface HostMessages {
   IntroShow: IntroShow;
   IntroPreview: IntroShow;
   PodiumConfig: SettingsMessage<"podium">;
-  PodiumShow: PodiumShow;
+  PodiumShow: PodiumState;
   ChampionshipConfig: SettingsMessage<"championship">;
   ChampionshipShow: ChampionshipShow;
   PointsByRoundConfig: SettingsMessage<"pointsbyround">;

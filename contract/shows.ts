@@ -182,7 +182,7 @@ export interface IntroShow {
 export type FilmReport = Readonly<Record<string, string | number>>;
 
 /** The ceremony on the podium, as it stands now. The host's clock leads. */
-export interface PodiumShow extends Partial<CeremonyContent> {
+export interface PodiumState extends Partial<CeremonyContent> {
   /** False ends it. */
   active: boolean;
   /** Nothing is drawn without it. */

@@ -1,11 +1,11 @@
 // What the podium's graphic, the player in its frame and the film behind that tell each other.
 
-import type { PodiumPrepared, PodiumShow } from "../../contract/feed";
+import type { PodiumPrepared, PodiumState } from "../../contract/feed";
 import type { CeremonyEvent } from "../broadcast/podium-sequence/ceremony";
 
 export interface StateMessage {
   type: "podium-state";
-  state: PodiumShow | null;
+  state: PodiumState | null;
   /** The region doesn't show the podium now. */
   suspended: boolean;
   /** The anthem may play. */

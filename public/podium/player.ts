@@ -1,7 +1,7 @@
 // Plays the ceremony in a frame of the podium's graphic, which passes on what the host says. All of it is prepared before anything
 // shows, and then every picture, card and note follows from the host's clock.
 
-import type { PodiumShow } from "../../contract/feed";
+import type { PodiumState } from "../../contract/feed";
 import { ANTHEM_END, ANTHEM_START, DURATION, sequenceAt } from "../broadcast/podium-cinematic/timeline";
 import type { PodiumDriver } from "../broadcast/podium-sequence/ceremony";
 import { createPodiumTag, type PodiumTag } from "../broadcast/podium-tag";
@@ -32,7 +32,7 @@ const lowerThird = document.querySelector<HTMLElement>("#lower-third")!;
 const tagStage = document.querySelector<HTMLElement>("#tag-stage")!;
 
 /** What the host said last, and when. */
-let state: PodiumShow | undefined;
+let state: PodiumState | undefined;
 let heardAt = 0;
 let paused = true;
 let film: Film | null = null;
@@ -68,7 +68,7 @@ function elapsed(): number {
   return Math.min(DURATION, ((Number(state?.elapsedMs) || 0) + running) / 1000);
 }
 
-async function prepare(first: PodiumShow, hasAudio: boolean): Promise<void> {
+async function prepare(first: PodiumState, hasAudio: boolean): Promise<void> {
   preparing = true;
   const { eventId } = first;
   const timing: Record<string, number> = {};
@@ -151,7 +151,7 @@ async function prepareAnthem(track: AnthemTrack | null | undefined): Promise<voi
 }
 
 function eventOf(
-  { drivers: given = [], seriesName, track, countryName, date = "", round }: PodiumShow,
+  { drivers: given = [], seriesName, track, countryName, date = "", round }: PodiumState,
   drivers: readonly PodiumDriver[],
   flagDrivers: readonly PodiumDriver[],
 ): FilmPlan["event"] {

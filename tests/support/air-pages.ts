@@ -8,7 +8,7 @@ import type {
   InformationDisplay,
   IntroShow,
   PitstopShow,
-  PodiumShow,
+  PodiumState,
   TimedShow,
 } from "../../contract/feed";
 import { leaveMsOf } from "../../contract/graphics";
@@ -264,7 +264,7 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
         first = null;
         live = null;
       } else if (/Show$|Preview$/.test(kind)) {
-        if (kind === "PodiumShow") isLoud = !(message as PodiumShow).muted;
+        if (kind === "PodiumShow") isLoud = !(message as PodiumState).muted;
         take(message as TimedShow, kind.endsWith("Preview"));
       }
       report();

@@ -1,7 +1,7 @@
 // The podium's player on a small page of its own, which stands still at any moment of the ceremony.
 
 import type { Page } from "playwright-core";
-import type { CeremonyContent, CeremonyDriver, PodiumPrepared, PodiumShow } from "../../contract/feed";
+import type { CeremonyContent, CeremonyDriver, PodiumPrepared, PodiumState } from "../../contract/feed";
 import { type CarKind, carAddress } from "../../public/js/common/car-picture";
 import type { PlayerMessage, StateMessage } from "../../public/podium/messages";
 
@@ -32,7 +32,7 @@ export async function prepareFilm(page: Page, ...scripts: (() => void)[]): Promi
 export async function openPodium(page: Page, content: CeremonyContent): Promise<StandingPodium> {
   await page.route(`**${ADDRESS}`, (route) => route.fulfill({ contentType: "text/html", body: PAGE }));
   await page.goto(new URL(ADDRESS, page.url()).href);
-  const state: PodiumShow = {
+  const state: PodiumState = {
     active: true,
     visible: true,
     eventId: "still",
@@ -43,7 +43,7 @@ export async function openPodium(page: Page, content: CeremonyContent): Promise<
     muted: true,
     ...content,
   };
-  const post = (change: Partial<PodiumShow>) =>
+  const post = (change: Partial<PodiumState>) =>
     page.evaluate((message) => frames[0]!.postMessage(message, location.origin), {
       type: "podium-state",
       suspended: false,
