@@ -142,6 +142,7 @@ async function prepareAnthem(track: AnthemTrack | null | undefined): Promise<voi
   audio = recording;
   try {
     await recording.prepare(track);
+    if (!track) throw new Error("the winner's country has none");
     if (!recording.buffer) return;
     await recording.unlock();
     anthemReady = true;
