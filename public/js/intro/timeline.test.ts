@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import { sceneAt } from "../../broadcast/intro/timeline";
 import { centeredLogoX, openingLogoPlacement, sampleCamera } from "../../broadcast/intro-1/timeline";
 import { layerState } from "../../broadcast/intro-3/timeline";
-import { introFrame, introTimeline, tyreFrame } from "./timeline";
+import { introFrame, introTimeline } from "./timeline";
+import { tyreFrame } from "./tyre-model";
 
 test.each<[unknown, number, number]>([
   ["soon", 0, 0],

@@ -1,11 +1,13 @@
-// The session's tyres as the film names, colours and orders them.
+// The session's tyres as the film names, colours and orders them, and what happens while they show.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { dynamicField, listIn, numberIn } from "../common/session-document";
 import { marqueFontText, TYRE_TABLE } from "../driver-format-core";
+import { clamp, smoothstep } from "../scene/numbers";
 
-// For how long they show, and what happens meanwhile.
-export { SESSION_CARD_DURATION_MS, TYRE_DURATION_MS, tyreFrame } from "./timeline";
+/** The music is cut to both. */
+export const TYRE_DURATION_MS = 13_700;
+export const SESSION_CARD_DURATION_MS = 10_500;
 
 export interface AvailableTyre {
   /** The simulator's number of the compound. */
@@ -18,6 +20,20 @@ export interface AvailableTyre {
   description: string;
   badgeColor: string;
   wet: boolean;
+}
+
+/** Each weight from 0 to 1. */
+export interface TyreFrame {
+  elapsedMs: number;
+  /** Back from the rubber of one tyre. */
+  reveal: number;
+  /** Around all of them. */
+  orbit: number;
+  lower: number;
+  /** Into a hub. */
+  dive: number;
+  labels: number;
+  blackout: number;
 }
 
 type Style = readonly [
@@ -70,5 +86,17 @@ function tyreOf(index: number, name: string): AvailableTyre {
     description,
     badgeColor,
     wet: WET_TYRES.includes(key),
+  };
+}
+
+export function tyreFrame(ms: number): TyreFrame {
+  return {
+    elapsedMs: ms,
+    reveal: smoothstep(0, 3500, ms),
+    orbit: smoothstep(3500, 10_500, ms),
+    lower: smoothstep(10_500, 11_900, ms),
+    dive: clamp((ms - 11_900) / 1800) ** 2,
+    labels: smoothstep(3900, 4500, ms) * (1 - smoothstep(10_000, 10_500, ms)),
+    blackout: 1 - smoothstep(0, 120, ms) + smoothstep(TYRE_DURATION_MS - 130, TYRE_DURATION_MS, ms),
   };
 }
