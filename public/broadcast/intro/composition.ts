@@ -25,9 +25,7 @@ export interface Composition extends Omit<Card<WebGLRenderer>, "close"> {
   renderAt(time: number): void;
   /** Follows the canvas. Forced, it draws even if nothing has changed. */
   resize(force?: boolean): void;
-  /** Between two films nothing is drawn, and the canvas takes no room on the graphics card. */
-  rest(): void;
-  /** At this moment. */
+  /** At this moment. Until then nothing is drawn, and the canvas takes no room on the graphics card. */
   wake(moment: number): void;
   /** False when a newer model came meanwhile, or the end. */
   setData(model: unknown): Promise<boolean>;
@@ -91,12 +89,6 @@ export async function createComposition(
     renderer.setSize(width, height, false);
     for (const part of parts) part.resize();
     renderAt(time);
-  }
-
-  function rest(): void {
-    isResting = true;
-    for (const part of parts) part.rest();
-    shrink();
   }
 
   function wake(moment: number): void {
@@ -194,7 +186,6 @@ export async function createComposition(
     duration: DURATION,
     renderAt,
     resize,
-    rest,
     wake,
     setData,
     dispose,

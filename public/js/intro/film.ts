@@ -4,7 +4,6 @@
 import type { IntroShow } from "../../../contract/feed";
 import { wallClockMs } from "../common/wall-clock";
 import type { GraphicPage } from "../page/graphic-page";
-import { hurry } from "../scene/slices";
 import { elapsedOf, FilmClock } from "./film-clock";
 import { createFramePacing } from "./frame-pacing";
 import { createIntroMusic } from "./music";
@@ -88,7 +87,6 @@ export function createFilm({ stage, keeper, session, music: musicNow, send, onEn
     const own = showingOf(asked, source, rate);
     if (asked.active === false || own.clock.elapsedMs() >= own.clock.durationMs) return "over";
     showing = own;
-    hurry(true);
     let scene: IntroScene | null;
     do {
       // A film that was switched off meanwhile has no scene any more. That is no fault of the page.
@@ -140,7 +138,7 @@ export function createFilm({ stage, keeper, session, music: musicNow, send, onEn
       { source, trackId: session().trackId, width, height, preparationMs, pixelRatio },
       (report) => send("IntroPerformanceReport", { report }),
     );
-    const report = { source, totalMs: preparationMs, leftMs, ...keeper.takeTimings() };
+    const report = { source, totalMs: preparationMs, leftMs, ...keeper.timings };
     send("IntroTiming", { report });
   }
 
@@ -187,7 +185,7 @@ export function createFilm({ stage, keeper, session, music: musicNow, send, onEn
     const own = showing;
     if (!own) return;
     own.nextPicture = 0;
-    if (!isOnAir() || !keeper.scene || !keeper.isReady) return;
+    if (!isOnAir() || !keeper.scene) return;
     const { clock } = own;
     const isRunning = clock.rate > 0;
     if (isRunning && !pacing.frameDue(timestamp)) {
@@ -249,7 +247,7 @@ export function createFilm({ stage, keeper, session, music: musicNow, send, onEn
     if (fadesMusic) music.fadeOut();
     else music.stop();
     stage.hide();
-    keeper.scene?.rest();
+    keeper.release();
   }
 
   return {

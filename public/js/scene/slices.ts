@@ -1,19 +1,12 @@
 // Long preparations take turns with the graphics that share their page's thread, and with the page's own pictures.
 
 const SLICE_MS = 8;
-const REST_MS = 24;
 let beganAt = 0;
-let isAwaited = true;
-
-/** Without anybody waiting for what is prepared, most of the time is left to others. */
-export function hurry(somebodyWaits: boolean): void {
-  isAwaited = somebodyWaits;
-}
 
 /** Between two steps: hands the thread over if this has taken it for long enough. */
 export async function breathe(): Promise<void> {
   if (performance.now() - beganAt < SLICE_MS) return;
-  await (isAwaited ? nextTask() : new Promise((resolve) => setTimeout(resolve, REST_MS)));
+  await nextTask();
   beganAt = performance.now();
 }
 
