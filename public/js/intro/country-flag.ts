@@ -11,6 +11,7 @@ export async function countryFlag(country: string): Promise<string | null> {
   if (!country) return null;
   const tooLate = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE_MS, null));
   const store = await Promise.race([ensureFlagsLoaded(), tooLate]);
+  if (!store) console.warn("[intro] Country flags unavailable:", "they did not arrive in time");
   const drawing = store?.querySelector(`.flag[FlairName="${CSS.escape(country)}"] svg`);
   if (!drawing) return null;
   const bytes = new TextEncoder().encode(standaloneDrawing(drawing, SIZE));
