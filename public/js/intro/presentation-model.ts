@@ -21,6 +21,7 @@ import { type IntroSessionModel, UNKNOWN } from "./session-model";
 /** Instead of "--", which would stand there in letters as high as a house. */
 const NO_SERIES = "RACE WEEKEND";
 const NO_CIRCUIT = "CIRCUIT";
+const NO_COUNTRY = "INTERNATIONAL";
 /** The record takes no higher one. */
 const HIGHEST_ROUND = 999;
 
@@ -48,7 +49,7 @@ export function introPresentationModel(
       name: trackName,
       shortName,
       locationName: normalizeASCII(displayText(session.city || session.trackShortName, NO_CIRCUIT)),
-      country: displayText(session.country, shortName, SHORT_TEXT_LIMIT),
+      country: displayText(session.country, NO_COUNTRY, SHORT_TEXT_LIMIT),
       flag,
       latitude: session.hasCoordinates ? session.latitude : null,
       longitude: session.hasCoordinates ? session.longitude : null,

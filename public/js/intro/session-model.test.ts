@@ -158,7 +158,7 @@ test("nothing that is too long or missing costs the film", () => {
   const SeasonSchedule = Array.from({ length: 70 }, (_, i) => ({ ...spa, raceWeek: i, round: i + 1 }));
   const info = weekend({ SeriesName: "Cup ".repeat(60), TrackNumTurns: 154, RaceWeek: 66, SeasonSchedule });
   const { track, calendar } = introPresentationModel(buildIntroSessionModel(info), outline);
-  expect(track).toMatchObject({ shortName: "CIRCUIT", country: "CIRCUIT", turnCount: 40 });
+  expect(track).toMatchObject({ shortName: "CIRCUIT", country: "INTERNATIONAL", turnCount: 40 });
   expect(calendar).toHaveLength(64);
   expect(calendar.at(-1)?.selected).toBe(true);
   const bare = introPresentationModel(buildIntroSessionModel(), null).track;
