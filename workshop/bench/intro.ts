@@ -14,8 +14,8 @@ const MOMENTS = [
 ] as const;
 const MOST_TRIANGLES = 200_000;
 const MOST_MEGABYTES = 150;
-/** Between two films: light that was worked out once. */
-const MOST_KEPT = 16;
+/** Between two films. */
+const MOST_KEPT = 1;
 const SCRIPTS_MS = 2;
 
 const SESSION = {
