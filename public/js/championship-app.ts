@@ -34,7 +34,7 @@ function viewOf(show: ChampionshipShow): StandingsView | null {
 }
 
 function rowOf(row: ChampionshipRow): StandingsRow {
-  const { points, dropPoints, minToGain } = row;
+  const { points, dropPoints = [], minToGain } = row;
   const dropped = dropPoints.join(", ") || "-";
   const size = Math.min(DROPS_SIZE, DROPS_WIDTH / (dropped.length * DROPS_ADVANCE));
   return {

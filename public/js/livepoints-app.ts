@@ -15,6 +15,7 @@ import {
   gainText,
   LENGTH_MS,
   type LivePoints,
+  normalizeDuration,
   normalizePresentation,
   type PointsMoment,
   phaseStage,
@@ -85,7 +86,7 @@ function withNews(content: LivePointsShow, news: Partial<LivePointsShow>): LiveP
 Object.assign(window, {
   __livePointsPreview(payload: Partial<LivePointsShow>): boolean {
     if (!payload?.rows?.length) return false;
-    callUpCard(showing, EXIT_MS, { durationMs: 8000, ...payload });
+    callUpCard(showing, EXIT_MS, { ...payload, durationMs: normalizeDuration(payload.durationMs) });
     return true;
   },
   __livePointsState: () => ({
@@ -116,7 +117,8 @@ let drawn: { content: LivePointsShow; points: LivePoints; names: Map<string, str
 
 function render(content: LivePointsShow, elapsedMs: number): void {
   if (drawn?.content !== content) {
-    drawn = { content, points: normalizePresentation(content), names: namesOf(content) };
+    const points = normalizePresentation(content);
+    drawn = { content, points, names: namesOf(points) };
     writeHead(drawn.points);
   }
   const { top, local, switchAtMs } = drawn.points;
@@ -126,8 +128,8 @@ function render(content: LivePointsShow, elapsedMs: number): void {
 }
 
 /** Of all rows of both moments, so that nobody is called otherwise in the second one. */
-function namesOf({ rows = [], topLiveRows = [], localBaseRows = [], localRows = [] }: LivePointsShow) {
-  const all = [...rows, ...topLiveRows, ...localBaseRows, ...localRows];
+function namesOf({ top, local }: LivePoints): Map<string, string> {
+  const all = [top, local].flatMap((moment) => (moment ? [...moment.base, ...moment.live] : []));
   const drivers = [...new Map(all.map((row) => [row.name, row])).values()];
   return new Map(shortNames(drivers).map((name, at) => [drivers[at]!.name, inCapitals(name)]));
 }

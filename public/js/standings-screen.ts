@@ -99,13 +99,13 @@ export class StandingsScreen {
     fitEyebrow(parts);
     buildCard(parts.cardTitle, view);
     const { featured } = view;
+    const title = winnerTitle(view);
     parts.winnerCard.replaceChildren(
-      ...(winnerCard && featured ? winnerCardOf(featured, winnerTitle(view)) : []),
+      ...(winnerCard && featured ? [...carOf("sm__winner-car", featured), ...winnerOf(featured, title)] : []),
     );
-    parts.podium.replaceChildren(...(podium.length === 3 ? buildPodium(podium, winnerTitle(view)) : []));
-    for (const title of stage.querySelectorAll<HTMLElement>(".sm__card .sm__winner-title")) {
-      fitToWidth(title, TITLE_WIDTH, LARGEST_WINNER);
-    }
+    parts.podium.replaceChildren(...(podium.length === 3 ? buildPodium(podium, title) : []));
+    const large = parts.winnerCard.querySelector<HTMLElement>(".sm__winner-title");
+    if (large) fitToWidth(large, TITLE_WIDTH, LARGEST_WINNER);
     buildFeatured(parts, featured);
     const grid = box("points-by-round__rounds");
     parts.classification.replaceChildren(...(rounds ? [grid] : buildClassification(stage, view)));
@@ -224,10 +224,6 @@ function buildCard(card: HTMLElement, view: StandingsView): void {
 /** Each class has its own. */
 function winnerTitle({ className = "", featuredTitle }: StandingsView): string {
   return marqueFontText(`${className.toUpperCase()} ${featuredTitle}`.trim());
-}
-
-function winnerCardOf(winner: StandingsDriver, title: string): HTMLElement[] {
-  return [...carOf("sm__winner-car", winner), ...winnerOf(winner, title)];
 }
 
 function winnerOf(driver: StandingsDriver, title: string): HTMLElement[] {

@@ -31,6 +31,11 @@ test("the official order, then the gains, the totals, and the new order at last"
 test.each<[string, Parameters<typeof normalizePresentation>[0], object]>([
   ["nothing at all", {}, { title: "Live Points", switchAtMs: Number.POSITIVE_INFINITY, featured: {} }],
   [
+    "names alone, and too many of them",
+    { rows: Array(6).fill({ name: "Ann Berg" }) },
+    { top: { base: [1, 2, 3, 4].map((rank) => ({ rank, basePoints: 0, totalPoints: 0, liveGain: null })) } },
+  ],
+  [
     "nobody to show beside the rows",
     { ...LIVE_POINTS, featured: undefined },
     { featured: { name: LIVE_POINTS.featured!.name } },

@@ -49,8 +49,13 @@ export interface LivePoints {
   local: PointsMoment | undefined;
 }
 
+export function normalizeDuration(durationMs: number | undefined): number {
+  const { least, most, usual } = LENGTH_MS;
+  return Number.isFinite(durationMs) ? clamp(durationMs!, least, most) : usual;
+}
+
 export function normalizePresentation(show: Partial<LivePointsShow>): LivePoints {
-  const durationMs = clamp(show.durationMs ?? LENGTH_MS.usual, LENGTH_MS.least, LENGTH_MS.most);
+  const durationMs = normalizeDuration(show.durationMs);
   const countMs = clamp(show.pointCountDurationMs ?? POINT_COUNT_MS, 1, LONGEST_COUNT_MS);
   const endsAt = durationMs - EXIT_MS;
   const switchAtMs = timelinePoint(
@@ -100,9 +105,21 @@ export function normalizePresentation(show: Partial<LivePointsShow>): LivePoints
   };
 }
 
-function normalizeRows(rows: readonly LivePointsRow[] | undefined): LivePointsRow[] | undefined {
-  return rows?.slice(0, MAX_ROWS).map((row, at) => ({ ...row, rank: row.rank ?? at + 1 }));
+/** Whoever calls one up from the console may write only names and points. */
+function normalizeRows(rows: readonly Partial<LivePointsRow>[] | undefined): LivePointsRow[] | undefined {
+  return rows?.slice(0, MAX_ROWS).map((row, at) => ({ ...ANYBODY, rank: at + 1, ...row }));
 }
+const ANYBODY = {
+  customerId: 0,
+  carIdx: -1,
+  name: "Driver",
+  flairName: "",
+  carNumber: "",
+  isCamera: false,
+  basePoints: 0,
+  totalPoints: 0,
+  liveGain: null,
+};
 
 /** However late they are wanted, gains, count and new order come within the moment, one after the other. */
 function timesOf(
