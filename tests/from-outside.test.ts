@@ -10,15 +10,17 @@ const MODULES = `
 import { noteBeginning } from "./public/js/common/begin-anew";
 import * as cards from "./public/js/laptiming/card-view";
 import * as rounds from "./public/js/pointsbyround-view";
+import * as relative from "./public/js/relative/card";
 import { standingsStage } from "./public/js/standings/stage";
 import * as presenter from "./public/js/standings-presenter";
 import * as screen from "./public/js/standings-screen";
 noteBeginning();
-Object.assign(window, cards, rounds, presenter, screen, { standingsStage });`;
+Object.assign(window, cards, relative, rounds, presenter, screen, { standingsStage });`;
 servePages({ "/js/region-app.js": { stdin: { contents: MODULES, resolveDir: root } } });
 
 type Modules = typeof import("../public/js/laptiming/card-view") &
   typeof import("../public/js/pointsbyround-view") &
+  typeof import("../public/js/relative/card") &
   typeof import("../public/js/standings/stage") &
   typeof import("../public/js/standings-presenter") &
   typeof import("../public/js/standings-screen");
@@ -67,6 +69,52 @@ test("a lap card has its first texts at once, rolls to others, and enters from a
   ]);
   expect(seen.halfway).toContain("431px 0px");
   expect(seen.end).toContain("486px 0px");
+});
+
+test("a relative box keeps its rows when it is told nonsense, fades, comes back and goes for good", async () => {
+  const page = await openPage(`<div id="box"></div>`, "/css/motion-background.css", "/css/relative.css");
+  const seen = await page.evaluate(async () => {
+    const { createRelative } = window as unknown as Modules;
+    const row = (carIdx: number, surname: string, seconds: number) => ({
+      ...{ carIdx, surname, displayName: surname, position: carIdx, tyreLetter: "M", flairName: "Finland" },
+      ...{ relativeSeconds: seconds, relativeDistance: seconds / 90 },
+    });
+    const snapshot = (referenceCarIdx: number) => ({
+      ...{ referenceCarIdx, aheadCount: 1, behindCount: 1, nameMode: "surname" as const },
+      drivers: [row(1, "Wu", -1.5), row(2, "Vasquin", 0)],
+    });
+    const host = document.getElementById("box")!;
+    const box = await createRelative(host, snapshot(2));
+    const texts = () =>
+      [...host.querySelectorAll<HTMLElement>(".relative-row")].map(({ ariaLabel }) => ariaLabel);
+    let refusal = "";
+    try {
+      box.update(snapshot(9));
+    } catch (error) {
+      refusal = String(error);
+    }
+    const rows = texts();
+    const isHidden = () => box.element.classList.contains("is-hidden");
+    box.hide();
+    const hidden = [isHidden()];
+    while (!isHidden()) await new Promise(requestAnimationFrame);
+    box.show();
+    hidden.push(isHidden());
+    box.setPaused(true);
+    const isPaused = host.querySelector(".relative-texture.is-paused") !== null;
+    const { referenceIndex } = box.model;
+    box.destroy();
+    box.update(snapshot(2));
+    return { refusal, rows, hidden, isPaused, referenceIndex, left: host.childElementCount };
+  });
+  expect(seen).toEqual({
+    refusal: "TypeError: Piloto de referência ausente.",
+    rows: ["P1, Wu, Finland, 1.500 segundos à frente", "P2, Vasquin, Finland, piloto em foco", null],
+    hidden: [false, false],
+    isPaused: true,
+    referenceIndex: 1,
+    left: 0,
+  });
 });
 
 test("a presenter keeps a table at its moment: live, held, in a replay and without anything to show", async () => {
