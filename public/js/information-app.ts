@@ -5,7 +5,6 @@ import { serverTime } from "./common/server-time";
 import { ensureFlagsLoaded } from "./driver-flag";
 import { buildCard, type NoticeCard } from "./information/cards";
 import { type InformationDisplayRecord, selectInformationDisplay } from "./information/display-bundle";
-import { OFF_TRACK_ENTER_MS, OFF_TRACK_LEAVE_MS } from "./information/off-track";
 import { hasPenaltyExplanation, penaltyPageAt, penaltyPageElapsed } from "./information/penalty-presentation";
 import { dimPage, leanOn, openGraphic } from "./page/graphic-page";
 import { createShowing, type Moment } from "./page/showing";
@@ -17,14 +16,13 @@ const LEAVE_MS = 480;
 
 const stage = document.querySelector<HTMLElement>(".information-stage")!;
 const kind = new URLSearchParams(location.search).get("kind");
+/** It moves by itself, and is gone by the end of its time. */
 const isOffTrack = kind === "offTrack";
-/** The others leave when their time is over. */
-const leavesBeforeEndMs = isOffTrack ? OFF_TRACK_LEAVE_MS : 0;
 let card: (NoticeCard & { key: string }) | null = null;
 
 const showing = createShowing<InformationDisplayRecord>({
-  enterMs: isOffTrack ? OFF_TRACK_ENTER_MS : kind === "penalty" ? PENALTY_ENTER_MS : ENTER_MS,
-  leaveMs: isOffTrack ? OFF_TRACK_LEAVE_MS : LEAVE_MS,
+  enterMs: isOffTrack ? 0 : kind === "penalty" ? PENALTY_ENTER_MS : ENTER_MS,
+  leaveMs: isOffTrack ? 0 : LEAVE_MS,
   identityOf: ({ id }) => id,
   // The second page comes in the middle.
   isMoving: (notice) => notice.kind === "penalty" && hasPenaltyExplanation(notice.payload),
@@ -52,8 +50,6 @@ function takeNotice(message: InformationDisplay): void {
   const isReplay = !page.race.isLive;
   if (!notice) {
     if (isReplay) showing.replay(null, null);
-    // Its way out is part of its own time. Called off before, it is gone.
-    else if (isOffTrack) showing.end();
     else showing.leave();
   } else if (notice._playback === true) {
     if (isReplay) showing.replay(replayedMoment(notice), notice._playbackClock);
@@ -62,20 +58,14 @@ function takeNotice(message: InformationDisplay): void {
 
 function replayedMoment(notice: InformationDisplayRecord): Moment<InformationDisplayRecord> {
   const elapsedMs = Math.max(0, notice.timelineElapsedMs || 0);
-  const leavingMs = elapsedMs - (lengthOf(notice) - leavesBeforeEndMs);
+  const leavingMs = elapsedMs - notice.durationMs;
   return { content: notice, elapsedMs, leavingMs: leavingMs >= 0 && !notice.fixed ? leavingMs : null };
-}
-
-/** An off-track notice has time to open and to fade, whatever its message says. */
-function lengthOf({ durationMs }: InformationDisplayRecord): number {
-  return isOffTrack ? Math.max(1500, durationMs || 7000) : durationMs;
 }
 
 function showLive(notice: InformationDisplayRecord): void {
   const nowMs = serverTime();
-  const { startedAt = nowMs, fixed } = notice;
-  const { endsAt = isOffTrack ? startedAt + lengthOf(notice) : Number.POSITIVE_INFINITY } = notice;
-  const staysMs = fixed ? Number.POSITIVE_INFINITY : endsAt - leavesBeforeEndMs - nowMs;
+  const { startedAt = nowMs, endsAt = Number.POSITIVE_INFINITY, fixed } = notice;
+  const staysMs = fixed ? Number.POSITIVE_INFINITY : endsAt - nowMs;
   const shown = showing.moment;
   const isShown = shown?.content.id === notice.id;
   if (!isShown && !fixed && endsAt <= nowMs) {
@@ -83,13 +73,14 @@ function showLive(notice: InformationDisplayRecord): void {
     return;
   }
   // The way of the message must not cost the entry. A page that opens in the middle finds the card standing.
-  const joinedAtMs = nowMs - startedAt < ENTER_MS ? 0 : nowMs - startedAt;
+  const joinedAtMs = !isOffTrack && nowMs - startedAt < ENTER_MS ? 0 : nowMs - startedAt;
   const elapsedMs = isShown ? shown.elapsedMs : joinedAtMs;
   showing.show(notice, { forMs: elapsedMs + staysMs, elapsedMs });
 }
 
 function draw(moment: Moment<InformationDisplayRecord> | null): void {
   if (!moment) {
+    card?.dispose?.();
     stage.replaceChildren();
     card = null;
     return;
@@ -99,6 +90,7 @@ function draw(moment: Moment<InformationDisplayRecord> | null): void {
   const penaltyPage = isPenalty ? penaltyPageAt(notice, elapsedMs) : "summary";
   const key = `${notice.id} ${penaltyPage}`;
   if (card?.key !== key) {
+    card?.dispose?.();
     card = { ...buildCard(notice, penaltyPage), key };
     stage.replaceChildren(card.element);
   }

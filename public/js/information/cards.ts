@@ -10,8 +10,17 @@ import type { Moment } from "../page/showing";
 import type { MaybeClock } from "../playback-clock";
 import { truncatedClock } from "../time-format";
 import type { InformationDisplayRecord } from "./display-bundle";
-import { createOffTrackCard, OFF_TRACK_BACKGROUND } from "./off-track";
-import { classParts, flagPart, nameParts, part, surnameOn } from "./parts";
+import { createOffTrackCard } from "./off-track";
+import {
+  classParts,
+  ensureFlagsLoaded,
+  flagPart,
+  makeElement,
+  nameParts,
+  part,
+  setFlagInto,
+  surnameOn,
+} from "./parts";
 import { type PenaltyPage, penaltyStewardsHeadline, penaltySummaryLines } from "./penalty-presentation";
 
 const NO_TIME = "-:--.---";
@@ -20,22 +29,23 @@ const SAMPLE_LAP_TIME = 95.123;
 
 export interface NoticeCard {
   element: HTMLElement;
-  draw(moment: Moment<unknown>, clock: MaybeClock): void;
+  draw(moment: Moment<InformationDisplayRecord>, clock: MaybeClock): void;
+  /** It leaves the page. */
+  dispose?(): void;
 }
 
 export function buildCard(notice: InformationDisplayRecord, page: PenaltyPage): NoticeCard {
-  const card = notice.kind === "offTrack" ? offTrackCard(notice.payload) : plainCard(notice, page);
-  if ("colors" in notice.payload) {
-    const background = notice.kind === "offTrack" ? OFF_TRACK_BACKGROUND : CARD_BACKGROUND;
-    const color = readableDriverColor(notice.payload.colors, background);
-    card.element.style.setProperty("--info-driver-color", color);
-  }
-  return card;
+  return notice.kind === "offTrack" ? offTrackCard(notice) : plainCard(notice, page);
 }
 
-function offTrackCard(incident: NoticePayloads["offTrack"]): NoticeCard {
-  const size = part("", ...CONTENTS.fastestLap({ ...incident, lapTime: SAMPLE_LAP_TIME }));
-  return createOffTrackCard(incident, size);
+function offTrackCard(notice: Extract<InformationDisplayRecord, { kind: "offTrack" }>): NoticeCard {
+  const size = part("", ...CONTENTS.fastestLap({ ...notice.payload, lapTime: SAMPLE_LAP_TIME }));
+  const element = createOffTrackCard(notice, size, { makeElement, ensureFlagsLoaded, setFlagInto });
+  return {
+    element,
+    draw: ({ content, elapsedMs }) => element.syncOffTrack(content, elapsedMs),
+    dispose: element.disposeOffTrack,
+  };
 }
 
 type PlainNotice = Exclude<InformationDisplayRecord, { kind: "offTrack" }>;
@@ -46,6 +56,10 @@ function plainCard({ kind, payload }: PlainNotice, page: PenaltyPage): NoticeCar
   if (kind === "penalty") {
     element.classList.add(`penalty-${page}`);
     element.dataset["penaltyPage"] = page;
+  }
+  if ("colors" in payload) {
+    const color = readableDriverColor(payload.colors, CARD_BACKGROUND);
+    element.style.setProperty("--info-driver-color", color);
   }
   const background = part("info-background", part("info-pattern"));
   element.append(background, ...content);

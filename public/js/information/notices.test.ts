@@ -3,7 +3,7 @@ import type { InformationDisplay } from "../../../contract/feed";
 import { stateAt } from "../../broadcast/off-track/timeline";
 import { namesOnCard } from "../common/drivers";
 import { selectInformationDisplay } from "./display-bundle";
-import { filmTime, incidentTitle, OFF_TRACK_LEAVE_MS, turnAt } from "./off-track";
+import { filmTime, incidentTitle, turnAt } from "./off-track";
 import { penaltyPageAt, penaltyPageElapsed, penaltyStewardsHeadline } from "./penalty-presentation";
 
 const fastestLap = { id: "1", payload: { lapTime: 84.2 }, endsAt: 9000 };
@@ -79,9 +79,7 @@ test.each<[string, number, object]>([
   ["white", 5851, { opacity: 1, white: 1 }],
   ["gone before its end", 6979, { isVisible: false }],
 ])("an off-track notice of 7 s: %s", (_, elapsedMs, state) => {
-  const leavingMs = elapsedMs - (7000 - OFF_TRACK_LEAVE_MS);
-  const time = filmTime({ elapsedMs, leavingMs: leavingMs >= 0 ? leavingMs : null });
-  expect(stateAt(time)).toMatchObject(state);
+  expect(stateAt(filmTime({ durationMs: 7000 }, elapsedMs))).toMatchObject(state);
 });
 
 test("an incident is named, and its turn where somebody knows it", async () => {

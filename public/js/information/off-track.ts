@@ -1,19 +1,24 @@
 // The card for a driver who has left the track, spun or crashed, and in which turn. Its panel is painted for every picture.
 
-import type { NoticePayloads } from "../../../contract/feed";
+import type { NoticeDisplay, NoticePayloads } from "../../../contract/feed";
 import { CARD, stateAt, type TimelineState } from "../../broadcast/off-track/timeline";
 import { lastingPen } from "../common/lasting-pen";
 import { COLOURS } from "../common/look";
 import { buildCornerZones, type CornerZone, findIncidentCorner } from "../corner-logic";
-import type { Moment } from "../page/showing";
+import { readableDriverColor } from "../driver-format";
+import { normalizePlaybackClock } from "../playback-clock";
 import { loadTrackGeometry } from "../track-geometry";
-import { flagPart, nameParts, part } from "./parts";
+import { namesOf } from "./parts";
 
 type Incident = NoticePayloads["offTrack"];
+/** Of a notice, what the card goes by. */
+type Display = Pick<Partial<NoticeDisplay>, "durationMs" | "fixed" | "_playback" | "_playbackClock">;
 
-export const OFF_TRACK_ENTER_MS = 1079;
+const SHORTEST_MS = 1500;
+const USUAL_MS = 7000;
+const OPENED_MS = 1079;
 /** It turns white and fades within its own time. */
-export const OFF_TRACK_LEAVE_MS = 1166.666;
+const LEAVES_MS = 1166.666;
 const LEAVES_AT_S = 5;
 const HOLDS_AT_S = 4.99;
 
@@ -22,8 +27,6 @@ const HEIGHT = 60;
 const STRIPES = { width: 5.2, step: 15.5, endAt: 120 };
 const ALERT = "#bdae25";
 const PANEL = ["#22222c", "#15151f", "#101018"] as const;
-/** Driver colours must be readable on it. */
-export const OFF_TRACK_BACKGROUND = PANEL[1];
 
 const WARNING_SIGN = `
 <svg viewBox="0 0 40 36" fill="none" stroke="currentColor" stroke-width="2.8" stroke-linecap="round" stroke-linejoin="round">
@@ -31,60 +34,107 @@ const WARNING_SIGN = `
   <circle cx="20" cy="27.500" r="2.100" fill="currentColor" stroke="none"/>
 </svg>`;
 
-export interface OffTrackCard {
-  element: HTMLElement;
-  draw(moment: Moment<unknown>): void;
+export interface OffTrackCard extends HTMLElement {
+  /** Puts it to this moment. From there it runs by itself. */
+  syncOffTrack(display: Display, elapsedMs: number): void;
+  disposeOffTrack(): void;
+}
+
+/** What all notices are made with. */
+export interface NoticeTools {
+  makeElement(tag: string, className?: string, text?: string): HTMLElement;
+  ensureFlagsLoaded(): Promise<boolean>;
+  setFlagInto(box: HTMLElement | null, flairName: string): boolean;
 }
 
 /** As wide as the `size` card, so that it is one of the row of notices. */
-export function createOffTrackCard(incident: Incident, size: HTMLElement): OffTrackCard {
+export function createOffTrackCard(
+  { payload: incident }: { payload: Incident },
+  size: HTMLElement,
+  { makeElement, ensureFlagsLoaded, setFlagInto }: NoticeTools,
+): OffTrackCard {
+  const box = (className: string, ...content: HTMLElement[]) => {
+    const element = makeElement("div", className);
+    element.append(...content);
+    return element;
+  };
   size.className = "offtrack-size";
   size.ariaHidden = "true";
-  const canvas = document.createElement("canvas");
-  canvas.className = "offtrack-background";
-  const warning = part("offtrack-warning");
+  const canvas = makeElement("canvas", "offtrack-background") as HTMLCanvasElement;
+  const warning = box("offtrack-warning");
   warning.innerHTML = WARNING_SIGN;
-  const turn = part("offtrack-turn");
-  const copy = part(
+  const turn = box("offtrack-turn");
+  const country = box("offtrack-country");
+  country.dataset["flairName"] = incident.flairName;
+  const [firstName, surname] = namesOf(incident);
+  const copy = box(
     "offtrack-copy",
     warning,
-    part("offtrack-label", part("offtrack-title", incidentTitle(incident.incident)), turn),
-    part("offtrack-driver", ...nameParts("offtrack", incident)),
-    flagPart("offtrack-country", incident.flairName),
+    box("offtrack-label", makeElement("div", "offtrack-title", incidentTitle(incident.incident)), turn),
+    box(
+      "offtrack-driver",
+      makeElement("div", "offtrack-first info-first", firstName),
+      makeElement("div", "offtrack-last info-last", surname),
+    ),
+    country,
   );
-  const element = part("info-card info-offtrack", size, canvas, copy);
+  const element = box("info-card info-offtrack", size, canvas, copy);
+  // Against the middle of its panel.
+  element.style.setProperty("--info-driver-color", readableDriverColor(incident.colors, PANEL[1]));
+  void ensureFlagsLoaded().then((areThere) => areThere && setFlagInto(country, incident.flairName));
   void turnAt(incident).then((label) => {
     if (label) turn.textContent = `TURN ${label}`;
   });
+
   const state = stateAt(0);
   let painted = "";
+  let picture = 0;
+  let display: Display = {};
+  let anchor = { elapsedMs: 0, atMs: 0, rate: 0 };
 
-  return {
-    element,
-    draw(moment) {
-      const width = element.clientWidth;
-      const pixelRatio = Math.min(2, devicePixelRatio || 1);
-      stateAt(filmTime(moment), state);
-      // While the card holds, nothing changes but the time.
-      const picture = JSON.stringify({ ...state, time: 0, width, pixelRatio });
-      if (width === 0 || picture === painted) return;
-      painted = picture;
-      const x = (unit: number) => (unit * width) / CARD.width;
-      const { topLeft, topRight, bottomRight, bottomLeft } = state;
-      const corners = [`${x(topLeft)}px 0`, `${x(topRight)}px 0`, `${x(bottomRight)}px 100%`];
-      element.style.clipPath = `polygon(${corners}, ${x(bottomLeft)}px 100%)`;
-      element.style.opacity = String(state.opacity);
-      element.style.setProperty("--offtrack-alert", alertColour(state));
-      copy.style.opacity = String(state.text);
-      paintPanel(canvas, state, { width, pixelRatio });
+  function draw(): void {
+    const { elapsedMs, atMs, rate } = anchor;
+    paint(filmTime(display, elapsedMs + (performance.now() - atMs) * rate));
+    if (rate > 0) picture = requestAnimationFrame(draw);
+  }
+
+  function paint(time: number): void {
+    const width = element.clientWidth;
+    const pixelRatio = Math.min(2, devicePixelRatio || 1);
+    stateAt(time, state);
+    // While the card holds, nothing changes but the time.
+    const look = JSON.stringify({ ...state, time: 0, width, pixelRatio });
+    if (width === 0 || look === painted) return;
+    painted = look;
+    const x = (unit: number) => (unit * width) / CARD.width;
+    const { topLeft, topRight, bottomRight, bottomLeft } = state;
+    const corners = [`${x(topLeft)}px 0`, `${x(topRight)}px 0`, `${x(bottomRight)}px 100%`];
+    element.style.clipPath = `polygon(${corners}, ${x(bottomLeft)}px 100%)`;
+    element.style.opacity = String(state.opacity);
+    element.style.setProperty("--offtrack-alert", alertColour(state));
+    copy.style.opacity = String(state.text);
+    paintPanel(canvas, state, { width, pixelRatio });
+  }
+
+  return Object.assign(element, {
+    syncOffTrack(next: Display, elapsedMs: number) {
+      cancelAnimationFrame(picture);
+      display = next;
+      const { paused, speed } = normalizePlaybackClock(next._playbackClock);
+      const rate = next._playback === true ? (paused ? 0 : speed) : 1;
+      anchor = { elapsedMs: Math.max(0, elapsedMs), atMs: performance.now(), rate };
+      draw();
     },
-  };
+    disposeOffTrack: () => cancelAnimationFrame(picture),
+  });
 }
 
-/** Where the film stands. Long notices hold its middle. */
-export function filmTime({ elapsedMs, leavingMs }: Omit<Moment<unknown>, "content">): number {
-  if (elapsedMs >= OFF_TRACK_ENTER_MS && leavingMs !== null) return LEAVES_AT_S + leavingMs / 1000;
-  return Math.min(elapsedMs / 1000, HOLDS_AT_S);
+/** Where the film stands. Long notices hold its middle, and those without an end stay there. */
+export function filmTime({ durationMs, fixed }: Display, elapsedMs: number): number {
+  const seconds = elapsedMs / 1000;
+  const leavingMs = elapsedMs - (Math.max(SHORTEST_MS, durationMs || USUAL_MS) - LEAVES_MS);
+  const isLeaving = !fixed && elapsedMs >= OPENED_MS && leavingMs >= 0;
+  return isLeaving ? LEAVES_AT_S + leavingMs / 1000 : Math.min(seconds, HOLDS_AT_S);
 }
 
 export function incidentTitle(incident?: string): string {

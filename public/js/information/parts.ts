@@ -2,13 +2,19 @@
 
 import type { NoticeDriver, OfClass } from "../../../contract/feed";
 import { namesOnCard } from "../common/drivers";
-import { ensureFlagsLoaded, setDriverFlag } from "../driver-flag";
+import { ensureFlagsLoaded as loadFlags, setDriverFlag } from "../driver-flag";
 import { splitDriverName } from "../driver-format";
 
 /** Texts go in as texts: names come from outside. */
+export function makeElement(tag: string, className = "", text?: string): HTMLElement {
+  const element = document.createElement(tag);
+  if (className) element.className = className;
+  if (text !== undefined) element.textContent = text;
+  return element;
+}
+
 export function part(className: string, ...content: (string | Node)[]): HTMLElement {
-  const element = document.createElement("div");
-  element.className = className;
+  const element = makeElement("div", className);
   element.append(...content);
   return element;
 }
@@ -27,14 +33,27 @@ export function classParts({ carClass, isOfClass }: OfClass): HTMLElement[] {
   return carClass && isOfClass ? [part("class-name", carClass.name)] : [];
 }
 
-function namesOf({ name, carNumber }: NoticeDriver): [string, string] {
+export function namesOf({ name, carNumber }: NoticeDriver): [string, string] {
   const { first, last } = splitDriverName(name);
   return namesOnCard(first, last, carNumber);
 }
 
+let flagStore: ParentNode | undefined;
+
+/** Whether there are any, as soon as they are there. */
+export async function ensureFlagsLoaded(): Promise<boolean> {
+  flagStore = await loadFlags();
+  return true;
+}
+
+/** False while nobody has the flags. */
+export function setFlagInto(box: HTMLElement | null, flairName: string): boolean {
+  return box !== null && flagStore !== undefined && setDriverFlag(box, flairName, flagStore);
+}
+
 export function flagPart(className: string, flairName: string): HTMLElement {
-  const slot = part(className);
-  slot.dataset["flairName"] = flairName;
-  void ensureFlagsLoaded().then((store) => setDriverFlag(slot, flairName, store));
-  return slot;
+  const box = part(className);
+  box.dataset["flairName"] = flairName;
+  void ensureFlagsLoaded().then(() => setFlagInto(box, flairName));
+  return box;
 }
