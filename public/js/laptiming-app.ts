@@ -118,7 +118,7 @@ function receiveTelemetry({ frame }: Race): void {
   bringUpToDate(live, now);
   // A clock that stands is drawn with its next tenth.
   if (!replay && (views.size === 0 || isMoving(live.row, session, now))) drawMoment();
-  if (isGameTarget && lapTimingRuntimeEnabled(session))
+  if (isGameTarget && !replay && lapTimingRuntimeEnabled(session))
     page.sendCheckpoint(captureLapTimingPresentation(session, live.row, now));
 }
 
