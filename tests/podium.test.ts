@@ -40,6 +40,16 @@ test("the film stands at any moment, forwards and backwards, and knows its drive
     ["Kenji", "MORIKAWA", "JAPAN"],
     ["Lea", "FONTVIEILLE", "FRANCE"],
   ]);
+  const beforePlaces = await frame.evaluate(() =>
+    [...document.querySelectorAll(".second, .third")].map((card) => {
+      card.querySelector(".country-name")!.textContent = "SAINT VINCENT AND THE GRENADINES";
+      const [flag, place] = [".country-flag", ".place"].map((part) =>
+        card.querySelector(part)!.getBoundingClientRect(),
+      );
+      return place!.left - flag!.right;
+    }),
+  );
+  expect(Math.min(...beforePlaces)).toBeGreaterThan(1);
   await podium.showAt(3);
   expect(await cards()).toEqual([]);
   const { ready, time, drivers, carScreenSizes } = await podium.runtime<Runtime>();
