@@ -150,6 +150,7 @@ export const SELF_DIMMING_CLIENTS: ReadonlySet<string> = new Set([
   "corner",
   "laptiming",
   "nametag",
+  "livepoints",
 ]);
 
 /** The size each region's page is drawn for, in pixels. The two that have formats list them below. */

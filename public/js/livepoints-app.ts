@@ -21,6 +21,7 @@ import {
   phaseStage,
 } from "./livepoints/points";
 import { callUpCard, shownCard } from "./page/card-console";
+import { dim } from "./page/graphic-page";
 import type { Moment } from "./page/showing";
 import { openTimedCard } from "./page/timed-card";
 
@@ -56,8 +57,9 @@ const showing = openTimedCard("livepoints", {
   },
   hears: {
     LivePointsUpdate: update,
-    LivePointsConfig({ enabled }) {
-      isEnabled = enabled !== false;
+    LivePointsConfig(settings) {
+      dim(document.body, settings);
+      isEnabled = settings.enabled !== false;
       if (!isEnabled) showing.end();
     },
   },
