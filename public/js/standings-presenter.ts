@@ -206,7 +206,8 @@ export function openStandingsPage<Kind extends TableKind>(
   // Whoever judges the look, or looks for a fault, can bring any moment of the film on screen, and stop it there.
   Object.assign(window, {
     [names.preview](given: Parameters<typeof presenter.show>[0] = {}) {
-      presenter.show({ active: true, eventId: `preview-${wallClockMs()}`, ...given }, "preview");
+      const source = isLiveOnly ? "natural" : "preview";
+      presenter.show({ active: true, eventId: `preview-${wallClockMs()}`, ...given }, source);
     },
     [names.state]() {
       const state = presenter.current();
