@@ -47,9 +47,9 @@ export function labelOf(car: CarSlot, map: MapState): Label | undefined {
   return { text: isWide ? code : String(car.position), isWide, look };
 }
 
-/** `unit` is 1 in a picture 800 pixels wide. The usual map is smaller, and every part of a pixel helps its letters. */
+/** `unit` is 1 in a picture 800 pixels wide. */
 export function labelSize({ isWide }: Label, isCamera: boolean, unit: number): LabelSize {
-  const fontSize = Math.ceil((isCamera ? LETTERS.camera : LETTERS.others) * unit);
+  const fontSize = Math.round((isCamera ? LETTERS.camera : LETTERS.others) * unit);
   const strip = Math.round(1.8 * unit);
   const width = Math.round(fontSize * (isWide ? WIDTHS.code : WIDTHS.place));
   return { fontSize, strip, width, height: fontSize + Math.round(2.85 * unit) + strip };
