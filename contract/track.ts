@@ -14,6 +14,8 @@ export interface TrackRecord {
   /** Share of the path at which the start and finish line lies; without it, `offset` gives the same in percent. */
   baseline?: number | null;
   offset?: number | null;
+  /** Share of the path at which the flat map draws that line, where its paint isn't where the lap begins. */
+  startFinish?: number | null;
   /** The lap runs against the direction in which the path is drawn; without it, `reversed` says the same. */
   clockwise?: boolean | null;
   reversed?: boolean | null;

@@ -94,7 +94,7 @@ function clearTrack(): void {
 
 /** `unit` is one share of the page's width in the drawing. */
 function placeStartFinish(unit: number): void {
-  const at = Math.round(pctToPathPct(0) * PATH_SAMPLES);
+  const at = Math.round((state.trackData?.startFinish ?? pctToPathPct(0)) * PATH_SAMPLES);
   const point = state.pathPoints[at]!;
   const before = state.pathPoints[Math.max(0, at - 3)]!;
   const after = state.pathPoints[Math.min(PATH_SAMPLES, at + 3)]!;
