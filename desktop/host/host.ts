@@ -377,7 +377,10 @@ function hearPages({ feed, replay, log }: Parts): void {
   feed.on("TimelinePresentation", (presentation, { target }) => {
     if (target === "game") replay.keepPresentation(presentation);
   });
-  feed.on("ClientLog", ({ msg }, page) => log(`[${page.client}] ${msg}`));
+  feed.on("ClientLog", ({ msg }, { client }) => {
+    const from = `[${client}]`;
+    log(msg.startsWith(from) ? msg : `${from} ${msg}`);
+  });
   feed.onGreeted(replay.beginAfresh);
 }
 

@@ -1,7 +1,6 @@
 // The track map's page: hears where the cars are, live or replayed, and draws them on their circuit.
 import type { HostMessages } from "../../contract/feed";
 import { type DriverList, readDrivers } from "./common/drivers";
-import { changedSettings, defaultSettings } from "./common/graphic-settings";
 import { hasPlace } from "./common/places";
 import { driverAccentColor } from "./driver-format";
 import type { RegionVisibility } from "./page/graphic";
@@ -18,10 +17,12 @@ import {
 } from "./trackmap/motion";
 import { NO_HAZARD, state } from "./trackmap/state";
 import { alignTrack, fitTrack, loadTrack, renderTrackHazards } from "./trackmap/track";
+import { wsLog } from "./ws-client";
 
 const container = document.getElementById("trackmap-container")!;
 let drivers: DriverList = new Map();
-let settings = defaultSettings("trackmap");
+/** Before the newest message that can change it. */
+let wasReplayed = false;
 
 // Nothing is drawn while either of them is off.
 let isInRegion = true;
@@ -40,7 +41,18 @@ openGraphic("trackmap", {
   hears: {
     TrackMapConfig: applySettings,
     RegionConfig: ({ regions }) => alignTrack(regions.trackmap),
-    HighlightSnapshotEnd: () => console.info("[trackmap] HighlightSnapshotEnd → clearing, re-rendering"),
+    PlaybackModeState({ trackmap }) {
+      wsLog(`[trackmap] PlaybackModeState ${trackmap} enabled=${Boolean(trackmap)} snap=${wasReplayed}`);
+      wasReplayed = state.isReplayed;
+      if (!state.isReplayed) wsLog("[trackmap] Playback OFF → re-rendering live");
+    },
+    HighlightSnapshot() {
+      wasReplayed = state.isReplayed;
+    },
+    HighlightSnapshotEnd() {
+      wasReplayed = state.isReplayed;
+      wsLog("[trackmap] HighlightSnapshotEnd → clearing, re-rendering");
+    },
   },
   region: followRegion,
 });
@@ -68,7 +80,6 @@ function resumeDrawing(): void {
 function beginRace({ isLive }: Race, why: string): void {
   state.isReplayed = !isLive;
   resetTelemetryAnchors();
-  if (isLive && why === "other race") console.info("[trackmap] Playback OFF → re-rendering live");
   if (why !== "restart") return;
   restartFrameClock();
   state.camCarIdx = -1;
@@ -101,19 +112,21 @@ function takeFrame({ isLive, frame }: Race, changes: Race["frame"]): void {
 }
 
 function takeOrder({ positions: order }: Race): void {
-  const { positions = [], meta } = order!;
+  const { positions, meta } = order!;
   state.trackHazard = meta?.trackHazard ?? NO_HAZARD;
   renderTrackHazards();
   state.camCarIdx = meta?.camCarIdx ?? state.camCarIdx;
+  if (!positions) return;
   const placed = positions.filter((position) => hasPlace(position, meta?.mode));
   const places = new Map(placed.map(({ carIdx, pos }) => [carIdx, pos]));
   for (const car of state.cars) car.position = places.get(car.carIdx) ?? 0;
 }
 
 function applySettings(message: HostMessages["TrackMapConfig"]): void {
-  settings = changedSettings("trackmap", settings, message);
-  const { labelMode, highlightLeader, highlightCam, showSpectators } = settings;
-  Object.assign(state, { labelMode, highlightLeader, highlightCam, showSpectators });
+  state.labelMode = message.labelMode ?? state.labelMode;
+  for (const name of ["highlightLeader", "highlightCam", "showSpectators"] as const) {
+    state[name] = Boolean(message[name] ?? state[name]);
+  }
   dim(container, message);
   isVisible = message.visible ?? isVisible;
   container.style.visibility = isVisible ? "" : "hidden";
