@@ -6,6 +6,7 @@ import { type OpenedPage, openPage } from "./support/host";
 import { runningOrder, type Stage, startStage } from "./support/stage";
 
 const TRACK_ID = 9001;
+const OTHER_TRACK_ID = 100;
 const WINDOW = { width: 1000, height: 1000 };
 const PATIENTLY = { timeout: 60_000 };
 /** The first car's colour, which nothing else on the map has. */
@@ -14,20 +15,34 @@ const MAGENTA = "ff00ff";
 let stage: Stage;
 afterEach(() => stage.stop());
 
+const sendSession = (TrackID: number, colour: string) =>
+  stage.send("SessionInfo", {
+    WeekendInfo: { TrackID },
+    DriverInfo: { Drivers: [{ CarIdx: 0, UserName: "Ada Halvorsen", CarDesignStr: `0,${colour}` }] },
+  });
+const live = (SessionTime: number, lapPct: number) =>
+  stage.send("Telemetry", { SessionNum: 2, SessionTime, CarIdxLapDistPct: [lapPct] });
+const replay = (SessionTime: number, lapPct: number) =>
+  stage.send("HighlightSnapshot", {
+    _playbackClock: { paused: true, speed: 0 },
+    _playbackTargets: { trackmap: true },
+    SessionNum: 2,
+    SessionTime,
+    CarIdxLapDistPct: [lapPct],
+  });
+
 async function openMap(): Promise<OpenedPage> {
   stage = await startStage();
   stage.show("trackmap", ["trackmap"]);
-  stage.send("SessionInfo", {
-    WeekendInfo: { TrackID: TRACK_ID },
-    DriverInfo: { Drivers: [{ CarIdx: 0, UserName: "Ada Halvorsen", CarDesignStr: `0,${MAGENTA}` }] },
-  });
+  sendSession(TRACK_ID, MAGENTA);
   const page = await openPage(stage, "/trackmap.html?item=trackmap&target=obs", WINDOW);
   await page.locator("#track-border[d]").waitFor({ state: "attached" });
   return page;
 }
 
-const { path } = JSON.parse(readFileSync(`public/data/tracks/${TRACK_ID}.json`, "utf8"));
-const outline = measureOutline(path)!;
+const pathOf = (trackId: number): string =>
+  JSON.parse(readFileSync(`public/data/tracks/${trackId}.json`, "utf8")).path;
+const outline = measureOutline(pathOf(TRACK_ID))!;
 
 const points = Array.from({ length: 1000 }, (_, i) => outline.pointAt(i / 1000));
 const [left, right] = [Math.min(...points.map(({ x }) => x)), Math.max(...points.map(({ x }) => x))];
@@ -89,11 +104,7 @@ test("a car glides over the start line without ever going back, and stands when 
   const began = performance.now();
   const drive = setInterval(() => {
     const SessionTime = (performance.now() - began) / 1000;
-    stage.send("Telemetry", {
-      SessionNum: 2,
-      SessionTime,
-      CarIdxLapDistPct: [(0.97 + SessionTime / 60) % 1],
-    });
+    live(SessionTime, (0.97 + SessionTime / 60) % 1);
   }, 60);
   await expect.poll(async () => (await places()).at(-1), PATIENTLY).toBeGreaterThan(line + 40);
   clearInterval(drive);
@@ -111,16 +122,6 @@ test("a car glides over the start line without ever going back, and stands when 
 
 test("a paused replay shows each moment at once, and the live race afterwards", async () => {
   const page = await openMap();
-  const live = (SessionTime: number, lapPct: number) =>
-    stage.send("Telemetry", { SessionNum: 2, SessionTime, CarIdxLapDistPct: [lapPct] });
-  const replay = (SessionTime: number, lapPct: number) =>
-    stage.send("HighlightSnapshot", {
-      _playbackClock: { paused: true, speed: 0 },
-      _playbackTargets: { trackmap: true },
-      SessionNum: 2,
-      SessionTime,
-      CarIdxLapDistPct: [lapPct],
-    });
   live(800, 0.3);
   await expectDotAt(page, 0.3);
 
@@ -138,9 +139,27 @@ test("a paused replay shows each moment at once, and the live race afterwards", 
   await expectDotAt(page, 0.32);
 });
 
+test("a session document that comes during a replay waits for its end", async () => {
+  const page = await openMap();
+  live(800, 0.3);
+  stage.send("PlaybackModeState", { trackmap: true });
+  replay(500, 0.62);
+  await expectDotAt(page, 0.62);
+  sendSession(OTHER_TRACK_ID, "00ff00");
+  replay(500.5, 0.63);
+  await expectDotAt(page, 0.63);
+  expect(await page.locator("#track-border").getAttribute("d")).toBe(pathOf(TRACK_ID));
+
+  stage.send("PlaybackModeState", { trackmap: false });
+  await expect
+    .poll(() => page.locator("#track-border").getAttribute("d"), PATIENTLY)
+    .toBe(pathOf(OTHER_TRACK_ID));
+  await expect.poll(() => findDot(page), PATIENTLY).toBe(0);
+});
+
 test("the map follows race control, the operator and the size of its window", async () => {
   const page = await openMap();
-  stage.send("Telemetry", { SessionNum: 2, SessionTime: 800, CarIdxLapDistPct: [0.3] });
+  live(800, 0.3);
   await expectDotAt(page, 0.3);
   const placeRegion = (alignY: string) =>
     stage.send("RegionConfig", {
