@@ -9,6 +9,8 @@ export const TRACKMAP_MAX_INTERPOLATION_MS = 500;
 export const TRACKMAP_LIVE_CORRECTION_MS = 80;
 /** Replayed frames are fewer, and the error that each corrects is greater. */
 const PLAYBACK_CORRECTION_MS = 250;
+/** In a replay smaller errors are left alone. */
+const PLAYBACK_DEAD_BAND_PCT = 0.00005;
 /** A dot that is further off than this was not driven there. */
 const TRACKMAP_SNAP_PCT = 0.05;
 /** Later than this is no delay: the session stood still, or the replay was moved. */
@@ -73,16 +75,16 @@ export function trackMapPlaybackCheckpointKey(frame: {
 }
 
 export function advanceLiveTrackMapCar(car: GlidingCar): number {
-  return glide(car, TRACKMAP_LIVE_CORRECTION_MS, TRACKMAP_MAX_INTERPOLATION_MS);
+  return glide(car, TRACKMAP_LIVE_CORRECTION_MS, TRACKMAP_MAX_INTERPOLATION_MS, 0);
 }
 
 /** `sampleAgeMs` and `motionDt` by the replay's clock, as `trackMapPlaybackFrame` gives them. */
 export function advancePlaybackTrackMapCar(car: GlidingCar): number {
-  return glide(car, PLAYBACK_CORRECTION_MS, Number.POSITIVE_INFINITY);
+  return glide(car, PLAYBACK_CORRECTION_MS, Number.POSITIVE_INFINITY, PLAYBACK_DEAD_BAND_PCT);
 }
 
 /** Toward where the car should be by now. A dot that is ahead of it waits: on air no car drives backwards. */
-function glide(car: GlidingCar, correctionMs: number, longestMs: number): number {
+function glide(car: GlidingCar, correctionMs: number, longestMs: number, deadBandPct: number): number {
   const renderPct = finite(car.renderPct);
   const velocity = positive(car.velocityPerMs);
   const motionDt = positive(car.motionDt);
@@ -91,7 +93,8 @@ function glide(car: GlidingCar, correctionMs: number, longestMs: number): number
   const error = lapDifference(renderPct, expected);
   if (Math.abs(error) > TRACKMAP_SNAP_PCT) return wrapLap(expected);
   const driven = ageMs < longestMs ? velocity * motionDt : 0;
-  const correction = (error - driven) * (1 - Math.exp(-motionDt / correctionMs));
+  const left = error - driven;
+  const correction = Math.abs(left) > deadBandPct ? left * (1 - Math.exp(-motionDt / correctionMs)) : 0;
   return wrapLap(renderPct + Math.max(0, driven + correction));
 }
 

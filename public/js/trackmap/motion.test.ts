@@ -1,7 +1,14 @@
 import { beforeEach, expect, test } from "vitest";
 import type { PlaybackClock } from "../../../contract/feed";
 import { lapDifference } from "../trackmap-playback";
-import { hideCar, type MapFrame, moveCars, processTelemetry, resetTelemetryAnchors } from "./motion";
+import {
+  hideCar,
+  landOnTargets,
+  type MapFrame,
+  moveCars,
+  processTelemetry,
+  resetTelemetryAnchors,
+} from "./motion";
 import { state } from "./state";
 
 const [car] = state.cars as [(typeof state.cars)[0]];
@@ -67,6 +74,18 @@ test("without new samples a live car runs on for half a second, then stands", ()
   expect(Math.min(...steps)).toBeGreaterThanOrEqual(0);
   expect(steps.slice(90).every((step) => step === 0)).toBe(true);
   expect(car.renderPct - last).toBeCloseTo(SPEED * 0.5, 3);
+});
+
+test.each<[string, number, number]>([
+  ["where it is now, though its last picture is nearly a lap old", 0.54, 0.501],
+  ["where it has run on to since its last sample", 0.504, 0.504],
+])("after a pause in drawing, a car is %s", (_, drawnPct, place) => {
+  sample(100, 0.5);
+  now += 60;
+  sample(100.06, 0.501);
+  car.renderPct = drawnPct;
+  landOnTargets();
+  expect(car.renderPct).toBe(place);
 });
 
 const PAUSED = { paused: true, speed: 0 };

@@ -1,7 +1,8 @@
 // Moves the cars: each sample of the telemetry says where they are and how fast, and each picture takes them on from
 // there. Whatever was not driven, such as a jump in the replay or a tow, puts them there at once.
 import type { HighlightSnapshot, PlaybackClock } from "../../../contract/feed";
-import { type TelemetryDelta, TRACK_SURFACES } from "../../../contract/telemetry";
+import { TRACK_SURFACES } from "../../../contract/telemetry";
+import { momentOf } from "../page/race-source";
 import { normalizePlaybackClock, playbackClockSignature, playbackRate } from "../playback-clock";
 import { hidesSpectator } from "../spectator-filter";
 import {
@@ -16,7 +17,7 @@ import {
 } from "../trackmap-playback";
 import { type CarSlot, state } from "./state";
 
-export type MapFrame = TelemetryDelta & Pick<Partial<HighlightSnapshot>, "_playbackClock">;
+export type MapFrame = Partial<HighlightSnapshot>;
 
 const HELD_CLOCK: PlaybackClock = Object.freeze({ paused: true, speed: 0 });
 type PositionFrame = readonly (readonly unknown[] | undefined)[];
@@ -79,9 +80,10 @@ export function restartFrameClock(): void {
 /** After a pause in drawing, cars are where they are now instead of hurrying there. */
 export function landOnTargets(): void {
   for (const car of state.cars) {
-    // A dot that has run on from its last sample would fall back.
+    // A dot that has only run on from its last sample would fall back.
     const aheadPct = lapDifference(car.targetPct, car.renderPct);
-    if (car.visible && !(aheadPct > 0 && aheadPct < LONGEST_STEP_PCT)) car.renderPct = car.targetPct;
+    const hasRunOn = aheadPct > 0 && aheadPct <= car.velocityPerMs * TRACKMAP_MAX_INTERPOLATION_MS;
+    if (car.visible && !hasRunOn) car.renderPct = car.targetPct;
   }
 }
 
@@ -113,22 +115,24 @@ export function processTelemetry(frame: MapFrame, arrivedMs = performance.now())
 }
 
 /** When the sample would have come without the delays on its way, by the page's clock. */
-function evenTime({ SessionTime, _playbackClock }: MapFrame, arrivedMs: number): number {
-  const rate = state.isReplayed ? playbackRate(_playbackClock, 0) : 1;
-  return isNumber(SessionTime) && rate > 0
-    ? evenArrivalMs((SessionTime * 1000) / rate, arrivedMs)
+function evenTime(frame: MapFrame, arrivedMs: number): number {
+  const { sessionTime } = momentOf(frame);
+  const rate = state.isReplayed ? playbackRate(frame._playbackClock, 0) : 1;
+  return isNumber(sessionTime) && rate > 0
+    ? evenArrivalMs((sessionTime * 1000) / rate, arrivedMs)
     : arrivedMs;
 }
 
 /** Time since the last sample; 0 when the race did not run on from there, undefined when this is the last one again. */
 function sampleStepMs(frame: MapFrame, places: readonly number[], takenMs: number): number | undefined {
-  const { SessionNum, SessionTime, ReplayFrameNum, CarIdxTrackSurface, CarIdxOnPitRoad } = frame;
+  const { ReplayFrameNum, CarIdxTrackSurface, CarIdxOnPitRoad } = frame;
+  const { sessionNum, sessionTime } = momentOf(frame);
   const playback = state.isReplayed;
   let isJump = false;
-  if (isNumber(SessionNum)) {
-    isJump = (anchors._lastTelemetrySessionNum ?? SessionNum) !== SessionNum;
+  if (isNumber(sessionNum)) {
+    isJump = (anchors._lastTelemetrySessionNum ?? sessionNum) !== sessionNum;
     if (isJump) anchors = freshTelemetryAnchors();
-    anchors._lastTelemetrySessionNum = SessionNum;
+    anchors._lastTelemetrySessionNum = sessionNum;
   }
   const changed = positionFrameChanged([places, CarIdxTrackSurface, CarIdxOnPitRoad]);
   if (playback && isNumber(ReplayFrameNum)) {
@@ -137,12 +141,12 @@ function sampleStepMs(frame: MapFrame, places: readonly number[], takenMs: numbe
     anchors._lastReplayFrame = ReplayFrameNum;
   }
   let timelineDeltaSeconds = 0;
-  if (isNumber(SessionTime)) {
-    timelineDeltaSeconds = SessionTime - (anchors._lastTimelineTime ?? SessionTime);
+  if (isNumber(sessionTime)) {
+    timelineDeltaSeconds = sessionTime - (anchors._lastTimelineTime ?? sessionTime);
     isJump ||= timelineDeltaSeconds < TIMELINE_STEP_S.back || timelineDeltaSeconds > TIMELINE_STEP_S.ahead;
     const isSameTime = Math.abs(timelineDeltaSeconds) < TIMELINE_STEP_S.same;
     if (isSameTime && !changed && !isJump) return undefined;
-    anchors._lastTimelineTime = SessionTime;
+    anchors._lastTimelineTime = sessionTime;
   }
   const wallDeltaMs = anchors._lastTelemetryWallTime > 0 ? takenMs - anchors._lastTelemetryWallTime : 0;
   anchors._lastTelemetryWallTime = takenMs;
@@ -181,13 +185,9 @@ export function hideCar(car: CarSlot): void {
 
 /** True when somebody moves the paused replay: nothing glides then, and the cars must follow at once. */
 function anchorPlaybackMotion(frame: MapFrame, takenMs: number): boolean {
-  const { SessionNum, SessionTime, ReplayFrameNum, _playbackClock: clock = HELD_CLOCK } = frame;
+  const { ReplayFrameNum: replayFrameNum, _playbackClock: clock = HELD_CLOCK } = frame;
   const clockKey = playbackClockSignature(clock);
-  const checkpointKey = trackMapPlaybackCheckpointKey({
-    sessionNum: SessionNum,
-    sessionTime: SessionTime,
-    replayFrameNum: ReplayFrameNum,
-  });
+  const checkpointKey = trackMapPlaybackCheckpointKey({ ...momentOf(frame), replayFrameNum });
   const checkpointChanged = checkpointKey !== playbackMotion._playbackMotionCheckpointKey;
   const clockChanged = clockKey !== playbackMotion._playbackMotionClockKey;
   if (checkpointChanged || clockChanged) {
