@@ -127,10 +127,8 @@ export function nameTagPlaybackCheckpointKey(
 ): string | null {
   const shown = normalizeNameTagPresentation(stored);
   // What is no number is written as null.
-  return (
-    shown &&
-    JSON.stringify([sessionNum ?? null, sessionTime ?? null, shown.carIdx, shown.phase, shown.elapsedMs])
-  );
+  const moment = [sessionNum, sessionTime].map((value) => numberOf(value, Number.NaN));
+  return shown && JSON.stringify([...moment, shown.carIdx, shown.phase, shown.elapsedMs]);
 }
 
 export interface NameTagVisual extends NameTagPresentation {

@@ -42,7 +42,7 @@ test.each<[string, Parameters<typeof pitStopTimerSeconds>, number]>([
 });
 
 test("what was noted of the cards is found by place and by id, without those that have none", () => {
-  const standing = { slot: 1, id: "7-1", elapsedMs: 3000 };
+  const standing = { slot: "1", id: "7-1", elapsedMs: 3000 };
   const leaving = { card: { id: "9-2" }, elapsedMs: 100 };
   const state = { active: [standing, { id: "8-1" }], departures: [leaving, { card: {} }] } as never;
   const { active, departures } = indexPitStopPresentation(state);

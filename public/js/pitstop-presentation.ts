@@ -128,7 +128,12 @@ export interface PitstopPresentationState {
 export function indexPitStopPresentation(state: Partial<PitstopPresentationState> | null | undefined) {
   const { active = [], departures = [] } = state ?? {};
   return {
-    active: new Map(active.filter(({ slot }) => Number.isFinite(slot)).map((card) => [card.slot, card])),
+    active: new Map(
+      active.flatMap((card) => {
+        const slot = Number(card.slot ?? Number.NaN);
+        return Number.isFinite(slot) ? [[slot, card]] : [];
+      }),
+    ),
     departures: new Map(
       departures.flatMap((one) => (one.card?.id == null ? [] : [[String(one.card.id), one]])),
     ),
