@@ -6,9 +6,10 @@ import { isHeat, officialClasses } from "./race-result";
 import type { Season } from "./season";
 
 const NAMES = ["Ann", "Bo", "Cy", "Di"];
-type Row = [carIdx: number, bestLapS: number, laps: number, reasonOut?: string];
+type Row = [carIdx: number, bestLapS: number, laps: number, reasonOut?: string, lapsBehind?: number];
 const results = (...rows: Row[]) =>
-  rows.map(([CarIdx, FastestTime, LapsComplete, ReasonOutStr = "Running"], at) => ({
+  rows.map(([CarIdx, FastestTime, LapsComplete, ReasonOutStr = "Running", Lap = 0], at) => ({
+    Lap,
     CarIdx,
     FastestTime,
     LapsComplete,
@@ -57,13 +58,14 @@ test.each<[string, Row[], string[]]>([
     ["Bo", "Cy fastest", "Ann DSQ"],
   ],
   [
-    "pole is remembered of a driver who didn't finish a lap, and others like him are left out",
+    "whoever crashes on the first lap has taken part, and of those who never start only pole is remembered",
     [
       [0, 90, 10],
-      [2, -1, 0, "Disconnected"],
-      [3, -1, 0, "Disconnected"],
+      [2, -1, 0, "Disconnected", 10],
+      [1, -1, 0, "Running", 11],
+      [3, -1, 0, "Running", 11],
     ],
-    ["Ann fastest", "Di pole DNF"],
+    ["Ann fastest", "Cy DNF", "Di pole DNF"],
   ],
   ["nobody has a lap yet", [[0, -1, 1]], ["Ann"]],
 ])("what a season keeps of a race: %s", (_, race, drivers) => {
