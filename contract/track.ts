@@ -4,9 +4,8 @@
 export interface TrackRecord {
   id: number;
   name?: string;
-  /** Of the real lap and road, which give the drawing its scale. */
+  /** Of the real lap, which gives the drawing its scale. */
   lengthM?: number;
-  widthM?: number;
   /** One closed outline, in the units of the view box. */
   path: string;
   /** Four numbers, such as "0 0 1920 1080". */

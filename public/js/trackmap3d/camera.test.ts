@@ -72,7 +72,7 @@ test.each([
 
 function trackOf(id: number) {
   const record = JSON.parse(readFileSync(`public/data/tracks/${id}.json`, "utf8"));
-  return { ...buildTrack(record, { label: "", lengthM: record.lengthM, widthM: record.widthM }), id };
+  return { ...buildTrack(record, { label: "", lengthM: record.lengthM, widthM: 14 }), id };
 }
 
 function film(track: TrackModel, aspect: number, fraction: number) {
