@@ -89,7 +89,7 @@ export const INCLUDED_SOUNDS = Object.freeze({
 const flag = (byDefault: boolean) => ({ kind: "flag", default: byDefault }) as const;
 const on = flag(true);
 const off = flag(false);
-const number = (byDefault: number, rule: Omit<NumberField, "kind" | "default"> = {}) =>
+const number = (byDefault: number, rule: Omit<NumberField, "kind" | "default">) =>
   ({ kind: "number", default: byDefault, ...rule }) as const;
 const whole = (byDefault: number, min: number, max: number) => number(byDefault, { min, max, whole: true });
 const percent = (byDefault: number, min = 0, max = 100) => number(byDefault, { min, max });

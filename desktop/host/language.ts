@@ -18,11 +18,8 @@ const CATALOGUES: Record<Locale, Record<string, string>> = {
   "pt-BR": portuguese,
 };
 
-export function languageState(
-  setting: LanguageSetting,
-  systemLocale = Intl.DateTimeFormat().resolvedOptions().locale,
-): LanguageState {
-  const locale = resolveLocale(setting, systemLocale);
+export function languageState(setting: LanguageSetting): LanguageState {
+  const locale = resolveLocale(setting, Intl.DateTimeFormat().resolvedOptions().locale);
   // The panel has no catalogue of its own to fall back on.
   return { setting, locale, messages: { ...english, ...CATALOGUES[locale] } };
 }

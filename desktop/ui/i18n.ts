@@ -7,7 +7,6 @@ import {
   FALLBACK_LOCALE,
   LANGUAGE_SETTINGS,
   NATIVE_LANGUAGE_NAMES,
-  type RenderOptions,
   renderMessage,
   type Translate,
 } from "../i18n/translator";
@@ -109,8 +108,8 @@ function initRendererI18n(host: BridgeApi["i18n"]) {
   return {
     ready: start(),
     t,
-    message: (message: unknown, options?: RenderOptions) =>
-      renderMessage(t, message, { formatNumber: (value) => translator.formatNumber(value), ...options }),
+    message: (message: unknown) =>
+      renderMessage(t, message, { formatNumber: (value) => translator.formatNumber(value) }),
     locale: () => current.locale ?? document.documentElement.lang,
     apply,
     onChange(listener: () => void) {

@@ -104,7 +104,6 @@ export const CARDS: readonly Moment[] = [
         eventId: `winner-${at}`,
       })),
       WINNER_CLIP,
-      3,
     ),
   },
   {
@@ -154,5 +153,5 @@ function calledUp(item: RegionClientName): Moment["take"] {
 /** The live points card at these moments of its time. */
 function livePoints(moments: readonly Partial<typeof LIVE_POINTS>[]): Taking {
   const states = moments.map((moment) => ({ ...LIVE_POINTS, ...moment }));
-  return storedCards("livepoints", "#livePointsCard", states, LIVE_POINTS_CLIP, 3);
+  return storedCards("livepoints", "#livePointsCard", states, LIVE_POINTS_CLIP);
 }

@@ -49,7 +49,7 @@ const namesOnCard = (
     }));
     const address = region(client === "racewinner" ? "right" : "bottom");
     const area = { x: x!, y: y!, width: width!, height: length! };
-    return { at: "practice+60", address, ...storedCards(client, card, states, area, 3) };
+    return { at: "practice+60", address, ...storedCards(client, card, states, area) };
   });
 
 const SHORT_NAMES = shortNames(AWKWARD_DRIVERS);

@@ -32,7 +32,6 @@ export async function motionRow(
   frame: Frame,
   moments: readonly number[],
   clip: Clip,
-  columns: number,
 ): Promise<Buffer> {
   const pictures: Buffer[] = [];
   for (const moment of moments) {
@@ -44,7 +43,7 @@ export async function motionRow(
     }, moment);
     pictures.push(await page.screenshot({ clip }));
   }
-  return inRows(page, pictures, clip, columns);
+  return inRows(page, pictures, clip, moments.length);
 }
 
 /**
@@ -126,7 +125,6 @@ export function storedCards(
   card: string,
   states: readonly object[],
   clip: Clip,
-  columns: number,
 ): Taking {
   const { prepare, feeds } = hearFeeds(client, 1);
   const { region } = REGION_CLIENTS[client];
@@ -161,7 +159,7 @@ export function storedCards(
         } while (!(await frame.evaluate(isSeen, card)));
         pictures.push(picture);
       }
-      return inRows(page, pictures, clip, columns);
+      return inRows(page, pictures, clip, 3);
     },
   };
 }

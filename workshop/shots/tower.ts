@@ -81,7 +81,7 @@ async function coming(page: Page): Promise<Buffer> {
 async function overtake(page: Page): Promise<Buffer> {
   const frame = frameOf(page, "tower");
   await frame.locator(".pos-num--up").first().waitFor({ timeout: 60_000 });
-  return motionRow(page, frame, [0, 60, 130, 220, 360, 700, 1500, 2840], TOWER_CLIP, 8);
+  return motionRow(page, frame, [0, 60, 130, 220, 360, 700, 1500, 2840], TOWER_CLIP);
 }
 
 /** A battle as it opens: the page's clock goes from one moment to the next, and takes the style's animations along. */

@@ -49,8 +49,8 @@ export function createNoise(seed = 1): () => number {
 }
 
 /** A sine whose pitch may change from sample to sample. */
-export function createSine(phase = 0): (frequency: number) => number {
-  let turn = phase;
+export function createSine(): (frequency: number) => number {
+  let turn = 0;
   return (frequency) => {
     turn += frequency / SAMPLE_RATE;
     return Math.sin(turn * 2 * Math.PI);
@@ -97,8 +97,8 @@ export function createFilter(kind: FilterKind, sharpness = 0.7): (input: number,
   };
 }
 
-export function filtered(samples: Samples, kind: FilterKind, edgeHz: number, sharpness?: number): Samples {
-  const filter = createFilter(kind, sharpness);
+export function filtered(samples: Samples, kind: FilterKind, edgeHz: number): Samples {
+  const filter = createFilter(kind);
   return samples.map((sample) => filter(sample, edgeHz));
 }
 

@@ -27,11 +27,11 @@ export function alongside(fromM: number, toM: number, rightM: number): Place[] {
 export const grandstand = (fromM: number, toM: number, rightM: number): Surrounding =>
   building(15, ...beside(fromM, toM, rightM));
 
-/** The garages beside the pit lane, and behind them the teams' yard with so many rows of tents. */
-export function paddock(fromM: number, toM: number, rightM: number, rows = 2): Surrounding[] {
+/** The garages beside the pit lane, and behind them the teams' yard with two rows of tents. */
+export function paddock(fromM: number, toM: number, rightM: number): Surrounding[] {
   const behind = (awayM: number) => rightM + Math.sign(rightM) * awayM;
-  const yardM = 28 + 36 * rows;
-  const tents = Array.from({ length: rows }, (_, row) => 34 + 36 * row).flatMap((awayM) =>
+  const yardM = 100;
+  const tents = [34, 70].flatMap((awayM) =>
     Array.from({ length: Math.floor((toM - fromM) / 26) }, (_, i) => fromM + 13 + i * 26).map((atM) =>
       building(17, [atM, behind(awayM)], [atM, behind(awayM + 13)]),
     ),
@@ -48,9 +48,9 @@ export function paddock(fromM: number, toM: number, rightM: number, rows = 2): S
   ];
 }
 
-/** Garages in straight rows inside an oval, whose front straight may bend away from them, and the teams' lorries. */
-export function infield(fromM: number, toM: number, leftM: number, atM = 0): Surrounding[] {
-  const place = (awayM: number, aheadM: number): Place => [atM, -leftM - awayM, aheadM];
+/** Garages in straight rows inside an oval, 96 m from its front straight, which may bend away from them, and the teams' lorries. */
+export function infield(fromM: number, toM: number): Surrounding[] {
+  const place = (awayM: number, aheadM: number): Place => [0, -96 - awayM, aheadM];
   const lorries = Array.from({ length: Math.floor((toM - fromM) / 13) }, (_, i) => fromM + 6 + i * 13);
   return [
     yard(place(-14, fromM - 20), place(-14, toM + 20), place(105, toM + 20), place(105, fromM - 20)),

@@ -73,12 +73,9 @@ export const left = (turn: number, radiusM: number, number?: number, name?: stri
   right(-turn, radiusM, number, name);
 
 /** Half the front straight leads to the first end; the way home from the other mirrors it. Each end has two corners. */
-export function oval(halfFront: readonly Section[], end: Bend, back: Section, otherEnd = end): Section[] {
-  const corners = (bend: Bend, number: number) => [
-    { ...bend, number },
-    { ...bend, number: number + 1 },
-  ];
-  return [...halfFront, ...corners(end, 1), back, ...corners(otherEnd, 3), ...halfFront.toReversed()];
+export function oval(halfFront: readonly Section[], end: Bend, back: Section): Section[] {
+  const [one, two, three, four] = [1, 2, 3, 4].map((number) => ({ ...end, number }));
+  return [...halfFront, one!, two!, back, three!, four!, ...halfFront.toReversed()];
 }
 
 export function isBend<Any extends Section>(section: Any): section is Any & Bend {

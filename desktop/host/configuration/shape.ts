@@ -11,7 +11,7 @@ import {
   REGION_BOUNDS,
 } from "../../../contract/configuration";
 import { FULLSCREEN_ASPECTS, REGION_ITEMS, REGIONS, type Region } from "../../../contract/regions";
-import { type Fault, readField } from "../../../public/js/common/read-field";
+import { readField } from "../../../public/js/common/read-field";
 
 type RecordField = Extract<ConfigField, { kind: "record" }>;
 
@@ -74,6 +74,6 @@ export const CONFIGURATION_SHAPE = record({
 });
 
 /** A whole configuration out of whatever was found: what is missing or wrong takes its default, the rest goes. */
-export function readConfiguration(found: unknown, fault?: Fault): Configuration {
-  return readField(CONFIGURATION_SHAPE, found, fault) as Configuration;
+export function readConfiguration(found: unknown): Configuration {
+  return readField(CONFIGURATION_SHAPE, found) as Configuration;
 }

@@ -10,11 +10,8 @@ import type { ReplayStore } from "./replay-store";
 
 export interface Presentations extends ReplayStore {
   keep(presentation: TimelinePresentation): void;
-  /**
-   * The state of that moment, by the name under which the graphic's pages announce themselves; nothing when the page had been silent for
-   * longer than `maxAgeS` by then.
-   */
-  at(client: string, sessionNum: number, sessionTime: number, maxAgeS?: number): unknown;
+  /** The state of that moment, by the name under which the graphic's pages announce themselves; nothing when they were silent. */
+  at(client: string, sessionNum: number, sessionTime: number): unknown;
 }
 
 /** Pages report with every frame. A second without a word means that the graphic was switched off or its page gone. */
@@ -82,7 +79,7 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
       while (packedBytes() > limitBytes) largestOf(histories.values()).packs.shift();
     },
 
-    at(client, sessionNum, sessionTime, maxAgeS = MAX_AGE_S) {
+    at(client, sessionNum, sessionTime) {
       const history = histories.get(keyOf(client, sessionNum));
       if (!history) return undefined;
       const isOpen = (history.open[0]?.from ?? Number.POSITIVE_INFINITY) <= sessionTime;
@@ -91,7 +88,7 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
         : history.packs[newestUntil(history.packs, sessionTime, ({ from }) => from)];
       const spans = pack ? (unlessLost(() => spansOf(history, pack)) ?? []) : isOpen ? history.open : [];
       const span = spans[newestUntil(spans, sessionTime, ({ from }) => from)];
-      if (!span || sessionTime - span.until > maxAgeS) return undefined;
+      if (!span || sessionTime - span.until > MAX_AGE_S) return undefined;
       // Times that stood still while the page kept reporting are not running.
       const isRunning = span.until === span.from;
       return isRunning

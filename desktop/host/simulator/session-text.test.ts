@@ -64,7 +64,7 @@ and proud: yes
  - CarIdx: 4
    CarNumber: "8"
 `;
-  expect(readSessionText(text, (line) => skipped.push(line))).toEqual({
+  expect(createSessionReader((line) => skipped.push(line))(text)).toEqual({
     WeekendInfo: { TrackID: 9001 },
     DriverInfo: {
       Drivers: [

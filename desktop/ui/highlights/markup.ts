@@ -120,8 +120,7 @@ function actions(): HTMLElement {
 }
 
 function playerCard(): HTMLElement {
-  const text = (id: string, shown: string, className?: string) =>
-    element("span", { className, text: shown, attributes: { id } });
+  const text = (id: string, shown: string) => element("span", { text: shown, attributes: { id } });
   return element("section", { className: "hl-player", attributes: { id: "hlPlayerCard", hidden: "" } }, [
     element("div", { className: "hl-now" }, [
       element("span", { attributes: { id: "hlPlayerState", role: "status" } }),

@@ -19,7 +19,7 @@ export default {
     [860, -9],
   ],
   around: [
-    ...infield(-90, 90, 96),
+    ...infield(-90, 90),
     // The garages that fans look into from above.
     building(16, [0, -100, -190], [0, -190, -130]),
     building(16, [0, -100, 190], [0, -190, 130]),
