@@ -90,7 +90,10 @@ export class CinematicComposition {
       await compiling;
       this.timing[`compile${name}Ms`] = Math.round(performance.now() - startedAt);
       const lens = { focus: 10, aperture: 0.5, fov: 20 };
-      this.#timed(`warm${name}Ms`, () => this.#post.render(scene, camera, lens, LOOKS[key], 0));
+      this.#timed(`warm${name}Ms`, () => {
+        this.#post.render(scene, camera, lens, LOOKS[key], 0);
+        awaitCard(renderer);
+      });
     }
     const startedAt = performance.now();
     await this.#post.compile();
@@ -175,6 +178,12 @@ export class CinematicComposition {
     this.timing[key] = Math.round(performance.now() - startedAt);
     return made;
   }
+}
+
+/** It draws when it likes, and might still be busy with this when the film begins. Whoever asks for a pixel waits until all is drawn. */
+function awaitCard(renderer: WebGLRenderer): void {
+  const context = renderer.getContext();
+  context.readPixels(0, 0, 1, 1, context.RGBA, context.UNSIGNED_BYTE, new Uint8Array(4));
 }
 
 function aim(camera: PerspectiveCamera, { position, target, yaw, pitch, roll, fov }: MovingPose): void {
