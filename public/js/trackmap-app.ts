@@ -21,7 +21,7 @@ import { wsLog } from "./ws-client";
 
 const container = document.getElementById("trackmap-container")!;
 let drivers: DriverList = new Map();
-/** Before the newest message that can change it. */
+/** For the host's log, which is told how it was before the newest message. */
 let wasReplayed = false;
 
 // Nothing is drawn while either of them is off.
@@ -43,16 +43,9 @@ openGraphic("trackmap", {
     RegionConfig: ({ regions }) => alignTrack(regions.trackmap),
     PlaybackModeState({ trackmap }) {
       wsLog(`[trackmap] PlaybackModeState ${trackmap} enabled=${Boolean(trackmap)} snap=${wasReplayed}`);
-      wasReplayed = state.isReplayed;
       if (!state.isReplayed) wsLog("[trackmap] Playback OFF → re-rendering live");
     },
-    HighlightSnapshot() {
-      wasReplayed = state.isReplayed;
-    },
-    HighlightSnapshotEnd() {
-      wasReplayed = state.isReplayed;
-      wsLog("[trackmap] HighlightSnapshotEnd → clearing, re-rendering");
-    },
+    HighlightSnapshotEnd: () => wsLog("[trackmap] HighlightSnapshotEnd → clearing, re-rendering"),
   },
   region: followRegion,
 });
@@ -65,9 +58,10 @@ function draw(ts: number): void {
   drawCars(ts);
 }
 
-function followRegion({ active }: RegionVisibility): void {
+/** A region that says nothing of it shows the map. */
+function followRegion(visibility: Partial<RegionVisibility> | null): void {
   const wasInRegion = isInRegion;
-  isInRegion = active;
+  isInRegion = visibility?.active !== false;
   if (isInRegion && !wasInRegion) resumeDrawing();
 }
 
@@ -79,6 +73,9 @@ function resumeDrawing(): void {
 /** The next sample says where the cars are. The circuit and the settings stay. */
 function beginRace({ isLive }: Race, why: string): void {
   state.isReplayed = !isLive;
+  queueMicrotask(() => {
+    wasReplayed = !isLive;
+  });
   resetTelemetryAnchors();
   if (why !== "restart") return;
   restartFrameClock();
