@@ -53,4 +53,6 @@ test("samples that come in fits and starts are as far apart as they were taken",
   expect(Math.max(...steps.map((step) => Math.abs(step - 60)))).toBeLessThan(2);
   // The session stood still for a minute.
   expect(evenArrivalMs(200 * 60, 77_000)).toBe(77_000);
+  // A fast replay was moved back.
+  expect(evenArrivalMs(199 * 60, 77_060)).toBe(77_060);
 });

@@ -24,9 +24,13 @@ const BELIEVED = { quicker: 0.2, later: 0.005 };
  */
 export function createSampleClock() {
   let apartMs = Number.NaN;
+  let lastSampleMs = Number.NaN;
   return function evenArrivalMs(sampleMs: number, arrivedMs: number): number {
     const delayMs = arrivedMs - sampleMs - apartMs;
-    if (!(Math.abs(delayMs) < LONGEST_DELAY_MS)) apartMs = arrivedMs - sampleMs;
+    // Some seconds back in a fast replay look like a delay, and every dot would wait for each sample.
+    const isMovedBack = sampleMs < lastSampleMs;
+    lastSampleMs = sampleMs;
+    if (isMovedBack || !(Math.abs(delayMs) < LONGEST_DELAY_MS)) apartMs = arrivedMs - sampleMs;
     else apartMs += delayMs * (delayMs < 0 ? BELIEVED.quicker : BELIEVED.later);
     return sampleMs + apartMs;
   };
