@@ -19,6 +19,7 @@ export class Film {
   readonly #screen = this.canvas.getContext("bitmaprenderer")!;
   readonly #listeners: FilmListeners;
   #prepared: (made: Prepared) => void = () => {};
+  #shown: () => void = () => {};
   #isDrawing = false;
   /** The moment that was asked for meanwhile. */
   #next: number | null = null;
@@ -43,6 +44,15 @@ export class Film {
 
   resize(size: PictureSize): void {
     this.#tell({ type: "resize", size });
+  }
+
+  /** Resolves once there is a picture on the screen. */
+  show(time: number): Promise<void> {
+    const shown = new Promise<void>((resolve) => {
+      this.#shown = resolve;
+    });
+    this.draw(time);
+    return shown;
   }
 
   /** Seconds into the ceremony. While a picture is drawn, only the newest wish is kept. */
@@ -71,6 +81,7 @@ export class Film {
       this.work = report.work;
       this.#screen.transferFromImageBitmap(report.picture);
       this.#listeners.onPicture(report.time);
+      this.#shown();
       const next = this.#next;
       this.#next = null;
       if (next !== null) this.draw(next);

@@ -109,8 +109,11 @@ async function prepare(first: PodiumState, hasAudio: boolean): Promise<void> {
       anthem: anthemReady && anthem ? { countryName: anthem.country.name } : false,
       flagMarkup: flags.markup,
     });
-    ready = true;
     mark("tagMs");
+    // The page may be on air as soon as the host hears of it.
+    await film!.show(elapsed());
+    if (disposed) return;
+    ready = true;
     notify({ type: "podium-ready", eventId, timing });
     update();
   } catch (error) {
