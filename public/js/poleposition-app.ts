@@ -96,8 +96,8 @@ Object.assign(window, {
 
 /** Pole may still change hands, or be corrected, while the card stands. */
 function renderPresentation(show: PolePositionShow): void {
-  const { driver, lapTime, sectors, sectorStatuses, tyreLetter = "", carClass, isOfClass } = show;
-  const content = JSON.stringify([driver, lapTime, sectors, sectorStatuses, tyreLetter, carClass, isOfClass]);
+  const { driver, lapTime, sectors, sectorStatuses, tyreLetter = "", className } = show;
+  const content = JSON.stringify([driver, lapTime, sectors, sectorStatuses, tyreLetter, className]);
   if (content === written || !driver) return;
   written = content;
   const { firstName, lastName, carNumber, flairName, colors } = driver;
@@ -110,9 +110,10 @@ function renderPresentation(show: PolePositionShow): void {
   );
   card.style.setProperty("--pp-accent", title);
   card.style.setProperty("--pp-letters", letterColorOn(title));
-  field("title").textContent = isOfClass ? "CLASS" : "POLE";
-  field("subtitle").textContent = isOfClass ? "POLE" : "POSITION";
-  field("class").textContent = isOfClass && carClass ? carClass.name : "";
+  const [line, lineBelow] = className === undefined ? ["POLE", "POSITION"] : ["CLASS", "POLE"];
+  field("title").textContent = line;
+  field("subtitle").textContent = lineBelow;
+  field("class").textContent = className ?? "";
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   field("first-name").textContent = inHandwriting(above);
   writeWhole(field("last-name"), below, NAME_ROOM_PX);

@@ -40,11 +40,11 @@ const showing = openTimedCard("racewinner", {
   comesBeforeReplay: true,
   draw(moment) {
     if (!moment) return;
-    const { driver, carClass, isOfClass } = moment.content;
+    const { driver, className } = moment.content;
     if (driver) renderDriver(driver);
-    const [won, className] = part(".race-winner-card__title").children;
-    setText(won!, isOfClass ? "CLASS WINNER" : "RACE WINNER");
-    setText(className!, isOfClass && carClass ? carClass.name : "");
+    const [won, ofClass] = part(".race-winner-card__title").children;
+    setText(won!, className === undefined ? "RACE WINNER" : "CLASS WINNER");
+    setText(ofClass!, className ?? "");
   },
 });
 

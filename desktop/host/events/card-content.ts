@@ -106,8 +106,8 @@ const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
 };
 
 function ofClass(carIdx: number, { session, carClassId }: CardMoment): OfClass {
-  const carClass = driversOf(session).get(carIdx)?.carClass;
-  return carClass ? { carClass, isOfClass: carClassId !== undefined } : {};
+  const className = driversOf(session).get(carIdx)?.className;
+  return className !== undefined && carClassId !== undefined ? { className } : {};
 }
 
 /** Of two rivals in the running order. */

@@ -170,9 +170,5 @@ function isSameCard(one: object, other: object): boolean {
 
 /** A late lap has taken this pole from whoever is on the card. */
 function isCorrectionOf(told: object, { kind, content }: LoggedNews): boolean {
-  const poleOf = (card: object) => {
-    const { isOfClass, carClass } = card as OfClass;
-    return isOfClass ? carClass?.name : "";
-  };
-  return kind === "poleposition" && poleOf(told) === poleOf(content);
+  return kind === "poleposition" && (told as OfClass).className === (content as OfClass).className;
 }

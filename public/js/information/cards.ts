@@ -99,7 +99,7 @@ const CONTENTS: {
   lapsToGo: ({ text = "" }) => [part("laps-text", text)],
   newRaceLeader: ({ number = "1", ...driver }) => [
     part("leader-name", part("leader-last info-last", surnameOn(driver))),
-    part("leader-label", driver.isOfClass ? "NEW CLASS LEADER" : "NEW RACE LEADER"),
+    part("leader-label", driver.className === undefined ? "NEW RACE LEADER" : "NEW CLASS LEADER"),
     ...classParts(driver),
     part(
       `leader-number ${number.length > 2 ? "has-three-digits" : ""}`,

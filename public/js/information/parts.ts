@@ -29,8 +29,8 @@ export function surnameOn(driver: NoticeDriver): string {
 }
 
 /** Among other classes, what is true within one says so. */
-export function classParts({ carClass, isOfClass }: OfClass): HTMLElement[] {
-  return carClass && isOfClass ? [part("class-name", carClass.name)] : [];
+export function classParts({ className }: OfClass): HTMLElement[] {
+  return className === undefined ? [] : [part("class-name", className)];
 }
 
 export function namesOf({ name, carNumber }: NoticeDriver): [string, string] {
