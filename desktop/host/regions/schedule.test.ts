@@ -23,7 +23,13 @@ const showings: ShowingTable = {
     lastsMs: () => 54_000,
     tell,
   },
-  intro: { hasPlace: "inShowings", prepares: "inItsPlace", lastsMs: () => 180_000, tell },
+  intro: {
+    hasPlace: "inShowings",
+    prepares: "inItsPlace",
+    endsWithItsPages: true,
+    lastsMs: () => 180_000,
+    tell,
+  },
 };
 
 function openHouse() {
@@ -178,6 +184,23 @@ test("a film begins on all pages in the same moment, however long each of them t
   const [prepares, begins, ends] = inStream.map((heard) => `${heard}, silent`);
   expect(overTheGame).toEqual([prepares, begins, ends]);
   expect(late).toEqual(["podium-1 from 20 s, silent", "podium-1 over, silent"]);
+});
+
+test("a page that could not show a film hears when the others have seen its end", () => {
+  const { schedule, open } = openHouse();
+  const [, failed] = [open("intro", "obs"), open("intro", "obs")];
+  const report = (page: number, active: boolean) =>
+    schedule.happen({ kind: "pageActivity", page, item: "intro", target: "obs", active });
+  schedule.showNow("intro");
+  for (const page of [1, 2]) report(page, true);
+  schedule.happen({ kind: "filmPrepared", item: "intro", page: 2, succeeded: false });
+  report(2, false);
+  schedule.happen({ kind: "filmPrepared", item: "intro", page: 1, succeeded: true, lastsMs: 41_000 });
+  vi.advanceTimersByTime(41_000);
+  report(1, false);
+  vi.advanceTimersByTime(1000);
+  schedule.stop();
+  expect(failed!.at(-1)).toBe("intro-1 over");
 });
 
 test("whoever asks during a short change hears that it is over", () => {

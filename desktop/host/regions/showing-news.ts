@@ -42,11 +42,12 @@ export function createShowingNews(feed: Feed, rules: ShowingTable, config: () =>
     }
   }
 
-  /** Pages that end a showing themselves need to hear only of one that was cut. */
+  /** Pages that end a showing themselves need to hear only of one that was cut. Those that couldn't show a film still wait for its end. */
   function hearsEnd({ showing }: Told): boolean {
+    const { endsWithItsPages, prepares } = rules[showing.item] ?? {};
     const isOnAir = regions.activities.some((page) => page.item === showing.item && page.active);
     const isCut = isOnAir && leftMs(showing, performance.now()) > 0;
-    return isCut || !rules[showing.item]?.endsWithItsPages;
+    return isCut || !endsWithItsPages || prepares !== undefined;
   }
 
   return {
