@@ -17,7 +17,7 @@ const LIMITS: Readonly<Record<BlockId, { calls: number; triangles: number }>> = 
   cars: { calls: 120, triangles: 200_000 },
   champagne: { calls: 120, triangles: 200_000 },
   room: { calls: 200, triangles: 600_000 },
-  podium: { calls: 350, triangles: 1_800_000 },
+  podium: { calls: 350, triangles: 1_500_000 },
 };
 const MOST_MEGABYTES = 350;
 /** Whatever takes longer is seen in the graphics that show meanwhile. */
