@@ -67,8 +67,9 @@ export function labelMap(
   });
 }
 
+/** Grain that repeats. */
 export function noiseMap(): CanvasTexture {
-  return canvasMap(256, 256, (pen, width, height) => {
+  const noise = canvasMap(256, 256, (pen, width, height) => {
     const draw = seeded(41);
     const pixels = pen.createImageData(width, height);
     for (let at = 0; at < pixels.data.length; at += 4) {
@@ -77,6 +78,8 @@ export function noiseMap(): CanvasTexture {
     }
     pen.putImageData(pixels, 0, 0);
   });
+  noise.wrapS = noise.wrapT = RepeatWrapping;
+  return noise;
 }
 
 /** Threads that cross each other every `gap` pixels, lighter and darker in turn than the grey between them. */

@@ -8,7 +8,6 @@ import {
   MeshStandardMaterial,
   Object3D,
   PlaneGeometry,
-  RepeatWrapping,
   SphereGeometry,
 } from "three";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
@@ -24,7 +23,6 @@ const TREES = 2400;
 export function createVenue(parent: Object3D, materials: SetMaterials): void {
   const { white, red } = materials;
   const grain = noiseMap();
-  grain.wrapS = grain.wrapT = RepeatWrapping;
   grain.repeat.set(130, 130);
   const rough = (color: string, roughness: number, bumpScale: number) =>
     new MeshStandardMaterial({ color, roughness, bumpMap: grain, bumpScale });

@@ -135,7 +135,6 @@ function plantTrees(parent: Group, draw: () => number): void {
 
 function asphalt(): MeshStandardMaterial {
   const grain = noiseMap();
-  grain.wrapS = grain.wrapT = RepeatWrapping;
   grain.repeat.set(200, 220);
   return new MeshStandardMaterial({ color: "#4c5052", roughness: 0.96, bumpMap: grain, bumpScale: 0.025 });
 }

@@ -11,7 +11,6 @@ import {
   NoColorSpace,
   PerspectiveCamera,
   RectAreaLight,
-  RepeatWrapping,
   Scene,
   type Texture,
   type Vector3,
@@ -76,7 +75,6 @@ export class ChampagneScene implements CeremonyScene {
     this.#light();
 
     const noise = noiseMap();
-    noise.wrapS = noise.wrapT = RepeatWrapping;
     noise.repeat.set(8, 8);
     noise.colorSpace = NoColorSpace;
     layTable(scene, noise);
