@@ -1,6 +1,6 @@
 // What the cards share: what each of them is, their size, how values run between moments, and the slant of 45 degrees.
 
-import { clamp, mix } from "../scene/numbers";
+import { mix } from "../scene/numbers";
 
 /** Clears the canvas and draws the whole card as it is that many milliseconds after its beginning. */
 export type RenderCard = (ms: number) => void;
@@ -11,7 +11,6 @@ const FRAMES_PER_MS = 60 / 1000;
 
 /** The motions are laid out in frames, as television counts them. */
 export const framesIn = (ms: number) => ms * FRAMES_PER_MS;
-export const share = (value: number) => clamp(value, 0, 1);
 
 export type Keys = readonly (readonly [at: number, value: number])[];
 

@@ -1,7 +1,7 @@
 // The card that covers the cut to a replay of a driver: his car and his name. His number is on the car, as the host
 // has painted it. The card leaves in slanted bands of dots under which the new picture shows.
 
-import { easeOut, mix } from "../scene/numbers";
+import { clamp, easeOut, mix } from "../scene/numbers";
 import { createReplayBackdrop } from "./backdrop";
 import {
   apart,
@@ -11,7 +11,6 @@ import {
   HEIGHT,
   penFor,
   type RenderCard,
-  share,
   slantedBands,
   WIDTH,
 } from "./drawing";
@@ -39,7 +38,7 @@ const FIRST_NAME: Part = { from: 0.2, takes: 0.52 };
 const LEAVES: Part = { from: 1.12, takes: 0.22 };
 const GONE = LEAVES.from + LEAVES.takes;
 
-const partDone = (time: number, { from, takes }: Part) => share((time - from) / takes);
+const partDone = (time: number, { from, takes }: Part) => clamp((time - from) / takes);
 
 const SLITS = [-260, 340, 940, 1540, 2140].flatMap((centre) => [centre, centre + HEIGHT]);
 const WIPE = [150, 740, 1330, 1920, 2510];
@@ -116,7 +115,7 @@ export function createDriverTransition(
       pen.clip(slantedBands(WIPE, 400 * easeOut(gone)));
       pen.fillStyle = dots;
       pen.fillRect(0, 0, WIDTH, HEIGHT);
-      pen.globalAlpha = share((gone - 0.25) / 0.7);
+      pen.globalAlpha = clamp((gone - 0.25) / 0.7);
       pen.fillStyle = "#fff";
       pen.fillRect(0, 0, WIDTH, HEIGHT);
     });
@@ -128,7 +127,7 @@ export function createDriverTransition(
     if (time <= 0 || time >= GONE) return;
     const frame = framesIn(ms);
     apart(pen, () => {
-      pen.globalAlpha = share((frame - 1.5) / 3);
+      pen.globalAlpha = clamp((frame - 1.5) / 3);
       backdrop.draw(frame);
     });
     drawCar(time);

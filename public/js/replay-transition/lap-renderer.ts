@@ -13,7 +13,6 @@ import {
   keyed,
   penFor,
   type RenderCard,
-  share,
   WIDTH,
 } from "./drawing";
 import { PALETTE } from "./palette";
@@ -121,7 +120,7 @@ export function createLapTransition(canvas: HTMLCanvasElement, lap: number | str
   function drawGround(frame: number, shift: number): void {
     pen.fillStyle = PALETTE.lapGround;
     pen.fillRect(0, 0, WIDTH, HEIGHT);
-    const fade = 1 - share((frame - 102) / 12);
+    const fade = 1 - clamp((frame - 102) / 12);
     const drift = keyed(frame, LARGE_DRIFT);
     for (const [at, top] of LARGE_TOPS.entries()) {
       drawLattice([310 + 700 * (at - 1) + drift, top], [15, 34], 22, 5, 0.6 * fade);
@@ -182,7 +181,7 @@ export function createLapTransition(canvas: HTMLCanvasElement, lap: number | str
   }
 
   function drawBars(frame: number, shift: number): void {
-    pen.globalAlpha = share((frame - BARS_COME) / 10);
+    pen.globalAlpha = clamp((frame - BARS_COME) / 10);
     pen.fillStyle = PALETTE.lapBars;
     if (frame < 72) {
       pen.fillRect(0, 480, WIDTH, 56);
@@ -251,7 +250,7 @@ export function createLapTransition(canvas: HTMLCanvasElement, lap: number | str
     paintRows((row, top) => {
       const front = 12 * Math.max(0, frame - ROWS_LEAVE[row]!) ** 2 - 200;
       if (front <= 0) return;
-      const size = Math.round(share((frame - DOTS_GROW[row]!) / 6) * 16);
+      const size = Math.round(clamp((frame - DOTS_GROW[row]!) / 6) * 16);
       scratchPen.fillStyle = frontDots[size]!;
       scratchPen.fillRect(0, top, Math.min(WIDTH, front), ROW_HEIGHT);
       fadeRow(top, front - 420, front, [

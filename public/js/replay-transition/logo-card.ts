@@ -1,5 +1,6 @@
 // The card that covers the cut to the start of a race and the way back to live: the logo, which bands of dots eat away.
 
+import { clamp } from "../scene/numbers";
 import { createReplayBackdrop } from "./backdrop";
 import {
   apart,
@@ -12,7 +13,6 @@ import {
   keyed,
   penFor,
   type RenderCard,
-  share,
   WIDTH,
 } from "./drawing";
 import { PALETTE } from "./palette";
@@ -110,13 +110,13 @@ export function createLogoTransition(
     pen.letterSpacing = "1px";
     pen.textAlign = "center";
     const { width } = pen.measureText(caption);
-    clipTo(pen, -width / 2 - 3, 0, (width + 6) * share((frame - 1) / 26), 180);
+    clipTo(pen, -width / 2 - 3, 0, (width + 6) * clamp((frame - 1) / 26), 180);
     pen.lineWidth = 1.2;
     pen.strokeStyle = PALETTE.outline;
     pen.strokeText(caption, 0, 140);
     pen.fillStyle = PALETTE.captionWriting;
     pen.fillText(caption, 0, 140);
-    clipTo(pen, -width / 2 - 3, 0, (width + 6) * share((frame - 6) / 26), 180);
+    clipTo(pen, -width / 2 - 3, 0, (width + 6) * clamp((frame - 6) / 26), 180);
     pen.fillStyle = PALETTE.letters;
     pen.fillText(caption, 0, 140);
   }
@@ -145,7 +145,7 @@ export function createLogoTransition(
     pen.clearRect(0, 0, WIDTH, HEIGHT);
     if (frame < BEGINS || frame >= GONE) return;
     apart(pen, () => {
-      pen.globalAlpha = share((frame - BEGINS) / 3);
+      pen.globalAlpha = clamp((frame - BEGINS) / 3);
       backdrop.draw(frame);
       drawLogo(frame);
     });
@@ -163,6 +163,6 @@ function softBand(pen: CanvasRenderingContext2D, centre: number, reach: number):
     [centre + reach + 100, "#000"],
     [centre + reach + 330, "transparent"],
   ] as const;
-  for (const [at, colour] of stops) shades.addColorStop(share(at / length), colour);
+  for (const [at, colour] of stops) shades.addColorStop(clamp(at / length), colour);
   return shades;
 }

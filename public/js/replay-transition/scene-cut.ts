@@ -1,8 +1,8 @@
 // What covers the jump from one scene of a reel to the next: a dark panel that sweeps across the picture and on out of it. There
 // are dozens of them in a reel, so it is short and says nothing.
 
-import { easeOut, mix } from "../scene/numbers";
-import { apart, HEIGHT, penFor, type RenderCard, share, slantedBands, WIDTH } from "./drawing";
+import { clamp, easeOut, mix } from "../scene/numbers";
+import { apart, HEIGHT, penFor, type RenderCard, slantedBands, WIDTH } from "./drawing";
 import { PALETTE } from "./palette";
 
 const COVERED_MS = 150;
@@ -30,8 +30,8 @@ export function createSceneCut(canvas: HTMLCanvasElement): RenderCard {
   return (ms) => {
     pen.clearRect(0, 0, WIDTH, HEIGHT);
     if (ms <= 0 || ms >= GONE_MS) return;
-    const front = mix(0, WAY + EDGE, easeOut(share(ms / COVERED_MS)));
-    const left = share((ms - LEAVES_MS) / (GONE_MS - LEAVES_MS));
+    const front = mix(0, WAY + EDGE, easeOut(ms / COVERED_MS));
+    const left = clamp((ms - LEAVES_MS) / (GONE_MS - LEAVES_MS));
     // At full speed from the start: whoever waits for the next scene sees it that much sooner.
     const tail = mix(-EDGE, WAY, left * (2 - left));
     apart(pen, () => {
