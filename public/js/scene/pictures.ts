@@ -8,23 +8,13 @@ export async function loadPicture(address: string, options?: ImageBitmapOptions)
   return createImageBitmap(await response.blob(), options);
 }
 
-export interface TextureForm {
-  /** For surfaces whose texture coordinates count from below, as the library's own do. That is the usual case. */
-  isFlipped?: boolean;
-  /** Of each side, in pixels. Without it the picture keeps its own. */
-  size?: number;
-}
-
-export async function loadTexture(
-  address: string,
-  { isFlipped = true, size }: TextureForm = {},
-): Promise<Texture> {
+/** For surfaces whose texture coordinates count from below, as the library's own do. */
+export async function loadTexture(address: string): Promise<Texture> {
   const picture = await loadPicture(address, {
-    imageOrientation: isFlipped ? "flipY" : "none",
+    imageOrientation: "flipY",
     // Where hair is transparent its colour still counts: it is what the edges of strands fade to.
     premultiplyAlpha: "none",
     colorSpaceConversion: "none",
-    ...(size && { resizeWidth: size, resizeHeight: size, resizeQuality: "high" }),
   });
   const texture = new Texture(picture);
   // The graphics card takes such a picture as it lies.
@@ -33,8 +23,8 @@ export async function loadTexture(
   return texture;
 }
 
-export async function loadColours(address: string, form?: TextureForm): Promise<Texture> {
-  const texture = await loadTexture(address, form);
+export async function loadColours(address: string): Promise<Texture> {
+  const texture = await loadTexture(address);
   texture.colorSpace = SRGBColorSpace;
   texture.anisotropy = 4;
   return texture;
