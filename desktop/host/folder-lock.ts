@@ -6,23 +6,21 @@ import { connect, createServer, type Server } from "node:net";
 import { doorOf, GRANTED, type Wish } from "./running-host.mjs";
 
 /**
- * Answers nothing while another host has the folder, and otherwise how to give it back. Whoever says his version when he knocks
- * hears `version`. Those that are older than that custom neither say nor expect one.
+ * Answers nothing while another host has the folder, and otherwise how to give it back. Whoever knocks says his version, and hears
+ * `version`.
  */
 export async function lockFolder(
   folder: string,
   version: string,
-  grant: (wish: Wish, itsVersion?: string) => Promise<void>,
+  grant: (wish: Wish, itsVersion: string) => Promise<void>,
 ): Promise<(() => void) | undefined> {
   const address = doorOf(folder);
   const server = createServer((socket) => {
     socket.on("error", () => {});
     // No wish is longer than one packet, and whoever only looks whether somebody is there says nothing.
     socket.once("data", (data) => {
-      const [wish, itsVersion] = data.toString().trim().split(" ");
-      void grant(wish as Wish, itsVersion).then(() =>
-        socket.end(`${itsVersion ? `${GRANTED} ${version}` : GRANTED}\n`),
-      );
+      const [wish, itsVersion = ""] = data.toString().trim().split(" ");
+      void grant(wish as Wish, itsVersion).then(() => socket.end(`${GRANTED} ${version}\n`));
     });
   });
   // Wine lets two programs listen at the same address.

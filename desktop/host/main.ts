@@ -66,7 +66,7 @@ async function run(): Promise<void> {
   tellWatcher({ isReady: true });
   setInterval(() => tellWatcher({ isAlive: true }), BEAT_MS).unref();
 
-  function grant(wish: Wish, itsVersion?: string): Promise<void> {
+  function grant(wish: Wish, itsVersion: string): Promise<void> {
     isPanelOpen = true;
     return hosts.grant(wish, itsVersion);
   }

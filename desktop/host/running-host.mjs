@@ -56,7 +56,7 @@ export function askRunningHost(folder, wish, version) {
       if (code === "EPERM") reject(new Error("running.asAdministrator"));
     });
     socket.on("close", () => {
-      const [word, itsVersion = "of an earlier version"] = said.trim().split(" ");
+      const [word, itsVersion] = said.trim().split(" ");
       answer(word === GRANTED ? itsVersion : undefined);
     });
   });

@@ -33,20 +33,21 @@ function startTarvel(isRacing = false) {
 test("however impatiently the demonstration is called for, there is one host at a time", async () => {
   const { tarvel, told, bringSimulator } = startTarvel();
   await tarvel.open({ port: 18_186 });
-  await Promise.all([tarvel.grant("demonstrate"), tarvel.grant("demonstrate"), tarvel.grant("showPanel")]);
+  const wishes = ["demonstrate", "demonstrate", "showPanel"] as const;
+  await Promise.all(wishes.map((wish) => tarvel.grant(wish, "1.9.0")));
   expect(told.splice(0)).toEqual(["opens the simulator, 18186", "ends", "opens race, 18186"]);
-  await tarvel.grant("demonstrate");
+  await tarvel.grant("demonstrate", "1.9.0");
   bringSimulator();
   await pause();
   await tarvel.stop();
   expect(told).toEqual(["panel", "ends", "opens the simulator, 18186", "ends"]);
 });
 
-test.each<[string, string | undefined, [waiting: string, inRace: string, demonstrating: string]]>([
+test.each<[string, string, [waiting: string, inRace: string, demonstrating: string]]>([
   ["a newer one takes over, but no race off the air", "1.10.0", ["quits", "panel 1.10.0", "quits"]],
   ["the same one shows the panel", "1.9.0", ["panel", "panel", "panel"]],
   ["so does an older one", "1.8.12", ["panel", "panel", "panel"]],
-  ["and one that says no version", undefined, ["panel", "panel", "panel"]],
+  ["and one that says no version", "", ["panel", "panel", "panel"]],
   ["or none that there can be", "2", ["panel", "panel", "panel"]],
 ])("of versions that are started beside it, %s", async (_, itsVersion, [waiting, inRace, demonstrating]) => {
   for (const [race, isRacing, expected] of [

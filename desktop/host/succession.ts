@@ -22,7 +22,7 @@ export interface SuccessionParts {
 export interface Succession {
   open(race: Race): Promise<void>;
   /** Somebody has started Tarvel once more, in that version. Never settles where this one ends: then he hears that it is gone. */
-  grant(wish: Wish, itsVersion?: string): Promise<void>;
+  grant(wish: Wish, itsVersion: string): Promise<void>;
   stop(): Promise<void>;
 }
 
