@@ -22,12 +22,8 @@ const TYPES: Record<string, string> = {
   ".ogg": "audio/ogg",
   ".png": "image/png",
   ".svg": "image/svg+xml; charset=utf-8",
-  ".ttf": "font/ttf",
-  ".wasm": "application/wasm",
   ".wav": "audio/wav",
-  ".webm": "video/webm",
   ".webp": "image/webp",
-  ".woff": "font/woff",
   ".woff2": "font/woff2",
 };
 
