@@ -110,13 +110,6 @@ export function fitCircuit(source: readonly (readonly number[])[]): FittedCircui
   return { points, arc: arcOf(points), bounds, parkBounds, transform, enlargement };
 }
 
-export function isWithin(
-  [x, y]: readonly [number, number],
-  [left, top, right, bottom]: Readonly<PlaneBounds>,
-): boolean {
-  return x > left && x < right && y > top && y < bottom;
-}
-
 /** How much larger a circuit may be without leaving the frame in any of the poses. */
 export function frameEnlargement(points: readonly PlanePoint[]): number {
   const fits = (factor: number) =>
