@@ -4,14 +4,14 @@
 import { MIRROR_PATH } from "../../contract/feed";
 import { isObject } from "./common/is-object";
 
-export interface MirrorSocketParts {
+interface MirrorSocketParts {
   onOpen(): void;
   onPicture(picture: Blob): void;
   onMessage(event: unknown, data: unknown): void;
   onClose(): void;
 }
 
-export interface MirrorSocket {
+interface MirrorSocket {
   /** Lost while there is no connection. */
   send(event: string, data: object): void;
   /** Final: nothing opens the connection again. */

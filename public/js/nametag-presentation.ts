@@ -131,7 +131,7 @@ export function nameTagPlaybackCheckpointKey(
   return shown && JSON.stringify([...moment, shown.carIdx, shown.phase, shown.elapsedMs]);
 }
 
-export interface NameTagVisual extends NameTagPresentation {
+interface NameTagVisual extends NameTagPresentation {
   /** How far the replay has run since the frame. */
   clockElapsedMs: number;
   /** Where its entry or its exit stands. */

@@ -97,7 +97,7 @@ export function animationTimingForPresentation(
 }
 
 /** One motion at a moment, for whoever lets the browser play the rest of it. */
-export interface TransitionState {
+interface TransitionState {
   elapsedMs: number;
   remainingMs: number;
   /** Until its end: endless while the replay is paused. */

@@ -29,7 +29,7 @@ interface PresenterParts<Content> {
   mayHaveWinnerCard?: boolean;
 }
 
-export interface StandingsPresenter<Content> {
+interface StandingsPresenter<Content> {
   readonly screen: StandingsScreen;
   /** Ends what is on screen where there is nothing to show. The clock is that of a replay. */
   show(

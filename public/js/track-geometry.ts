@@ -14,7 +14,7 @@ export interface TrackGeometry {
   source: TrackRecord;
 }
 
-export interface TrackPoint {
+interface TrackPoint {
   /** Around the circuit's middle, 7.2 units along its longer side. */
   x: number;
   y: number;
@@ -23,7 +23,7 @@ export interface TrackPoint {
   sourceY: number;
 }
 
-export interface TrackCorner {
+interface TrackCorner {
   index: number;
   lapPct: number;
   label: string;
@@ -32,13 +32,13 @@ export interface TrackCorner {
   inferred?: true;
 }
 
-export interface TrackSector {
+interface TrackSector {
   index: number;
   lapPct: number;
   label: string;
 }
 
-export interface SamplingOptions {
+interface SamplingOptions {
   samples?: number;
   /** How many corners to find from the shape when the record has none. */
   turnCount?: number;

@@ -3,7 +3,7 @@ import type { ShapePath, Vector2 } from "three";
 import { SVGLoader } from "three/addons/loaders/SVGLoader.js";
 import type { SceneryLayer } from "../../contract/track";
 
-export type LayerPoint = [x: number, y: number];
+type LayerPoint = [x: number, y: number];
 
 export interface TrackLayerElement {
   /** Lower-case id of the nearest group that has one, or "". */
@@ -13,7 +13,7 @@ export interface TrackLayerElement {
   shapes?: { outline: LayerPoint[]; holes: LayerPoint[][] }[];
 }
 
-export interface LayerOptions {
+interface LayerOptions {
   /** Straight pieces for each curve of the drawing. */
   detail?: number;
   solid?(group: string): boolean;

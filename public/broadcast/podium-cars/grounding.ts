@@ -6,7 +6,7 @@ import { createCanvas } from "../../js/scene/paint";
 
 type Pixel = readonly [column: number, row: number];
 
-export interface CarGround {
+interface CarGround {
   rear: Pixel;
   front: Pixel;
   /** Rows down for each column to the right, between the two. */
@@ -29,7 +29,7 @@ export interface CarPlacement {
   heading: number;
 }
 
-export interface Sight {
+interface Sight {
   bearing: number;
   elevation: number;
 }

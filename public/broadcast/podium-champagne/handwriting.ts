@@ -17,7 +17,7 @@ interface InkPoint {
   y: number;
 }
 
-export interface Segment {
+interface Segment {
   /** Where it lies on the whole way. */
   start: number;
   end: number;

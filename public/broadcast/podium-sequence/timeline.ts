@@ -6,7 +6,7 @@ import { DURATION as WRITING } from "../podium-champagne/handwriting";
 import { DURATION as SCREEN } from "../podium-room/screen-timeline";
 import { EXIT, podiumCardsAt } from "../podium-timeline";
 
-export interface Segment {
+interface Segment {
   id: "cars" | "champagne" | "room" | CameraShot;
   label: string;
   duration: number;

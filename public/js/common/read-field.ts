@@ -5,7 +5,7 @@ import { SESSION_MODES } from "../../../contract/positions";
 import { isObject } from "./is-object";
 
 /** Told of every value that is not of its field's kind, with its place, such as "miniclip.volume". */
-export type Fault = (place: string) => void;
+type Fault = (place: string) => void;
 
 // More than anybody needs, and less than would do harm in a stored file or on a page.
 const MOST_SHARES = 50;

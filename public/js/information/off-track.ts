@@ -34,14 +34,14 @@ const WARNING_SIGN = `
   <circle cx="20" cy="27.500" r="2.100" fill="currentColor" stroke="none"/>
 </svg>`;
 
-export interface OffTrackCard extends HTMLElement {
+interface OffTrackCard extends HTMLElement {
   /** Puts it to this moment. From there it runs by itself. */
   syncOffTrack(display: Display, elapsedMs: number): void;
   disposeOffTrack(): void;
 }
 
 /** What all notices are made with. */
-export interface NoticeTools {
+interface NoticeTools {
   makeElement(tag: string, className?: string, text?: string): HTMLElement;
   ensureFlagsLoaded(): Promise<boolean>;
   setFlagInto(box: HTMLElement | null, flairName: string): boolean;

@@ -44,9 +44,9 @@ export interface FilmParts {
 }
 
 /** What has become of its preparation. `over`: there was nothing left to show. */
-export type Outcome = "ready" | "failed" | "over" | "takenOff";
+type Outcome = "ready" | "failed" | "over" | "takenOff";
 
-export interface Film {
+interface Film {
   /** Null while there is none. */
   readonly showing: Showing | null;
   /** Viewers see it. */

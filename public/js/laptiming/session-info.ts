@@ -31,7 +31,7 @@ export interface SessionDriver {
   color: string;
 }
 
-export interface SessionDrivers {
+interface SessionDrivers {
   root: SessionInfoRecord;
   drivers: [carIdx: number, driver: SessionDriver][];
   flairCache: Map<number, string>;

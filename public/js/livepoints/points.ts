@@ -244,7 +244,7 @@ export function createRowMotion(): (moment: PointsMoment, elapsedMs: number) => 
   };
 }
 
-export function keyOf({ customerId, carIdx, name }: LivePointsRow): string {
+function keyOf({ customerId, carIdx, name }: LivePointsRow): string {
   return customerId > 0 ? `customer ${customerId}` : `car ${carIdx} ${name}`;
 }
 

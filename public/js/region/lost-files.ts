@@ -28,7 +28,7 @@ function isLost({ name, responseStart, encodedBodySize, serverTiming }: Performa
   return responseStart === 0 || encodedBodySize < wholeSize;
 }
 
-export interface LossWatch {
+interface LossWatch {
   noteHostGone(): void;
   /** The host is back: whether any of the documents has lost a file meanwhile. */
   hasLostFiles(): boolean;

@@ -4,7 +4,7 @@
 import { apart, clipTo, HEIGHT, type Keys, keyed, WIDTH } from "./drawing";
 import { PALETTE } from "./palette";
 
-export interface ReplayBackdrop {
+interface ReplayBackdrop {
   /** How large the logo stands at this frame, against its size at rest. */
   zoom(frame: number): number;
   draw(frame: number): void;

@@ -13,7 +13,7 @@ import { loadTypefaces } from "./typefaces";
 type Send = (kind: "ReplayTransitionReady", payload: PageMessages["ReplayTransitionReady"]) => unknown;
 
 /** Takes every state that arrives, and nothing when the host is lost. */
-export type UpdateTransition = (state: ReplayTransitionState | undefined, heardAtMs?: number) => void;
+type UpdateTransition = (state: ReplayTransitionState | undefined, heardAtMs?: number) => void;
 
 const START_CAPTION = "RACE START";
 

@@ -5,7 +5,7 @@ import { clamp } from "../scene/numbers";
 import { canvasOf } from "./drawing";
 import { PALETTE } from "./palette";
 
-export interface SolidLogo {
+interface SolidLogo {
   /** Of the logo itself, without its margin. */
   width: number;
   height: number;

@@ -1,7 +1,7 @@
 // Changes to the shaders that three.js writes for its own materials.
 import { type IUniform, type Material, Texture } from "three";
 
-export interface ShaderChanges {
+interface ShaderChanges {
   /** By the name of the chunk that each takes the place of. It may include that chunk again. */
   vertex?: Readonly<Record<string, string>>;
   fragment?: Readonly<Record<string, string>>;

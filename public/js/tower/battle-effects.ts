@@ -52,7 +52,7 @@ function sizeOf(canvas: DotsCanvas): DotsCanvas["_battleSize"] | null {
   return canvas._battleSize;
 }
 
-export interface DotCloud {
+interface DotCloud {
   x: number;
   y: number;
   width: number;

@@ -14,7 +14,7 @@ import {
 } from "./helpers";
 import { settings, state, type TowerRow } from "./state";
 
-export interface RowPlace {
+interface RowPlace {
   entry: PositionEntry;
   /** In the row above. */
   ahead: PositionEntry | null;

@@ -3,7 +3,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 /** Ours, where a league or series has no logo that can be shown. */
 export const WORDMARK = "/assets/branding/tarvel-logo-light.png";
 
-export interface LogoSource {
+interface LogoSource {
   src: string;
   alt: string;
 }

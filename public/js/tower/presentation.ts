@@ -10,7 +10,7 @@ import { type CapturedMotion, captureRowMotion, restoreRowMotion } from "./row-m
 import { PB_FLASH_MS } from "./rows";
 import { improvedAt, previousBestLap, state, type TowerDisplayMode } from "./state";
 
-export interface TowerPresentation {
+interface TowerPresentation {
   towerMode: TowerDisplayMode;
   towerModeElapsedMs: number;
   towerModeQueue: TowerDisplayMode[];

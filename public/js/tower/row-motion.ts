@@ -19,7 +19,7 @@ export const REPLAY_DRIFT_MS = 300;
 
 export type RowElements = Map<number, HTMLElement>;
 /** By car index: where its row was seen, and for which position. */
-export type RowLayout = Map<number, { top: number; position: number }>;
+type RowLayout = Map<number, { top: number; position: number }>;
 
 export interface CapturedMotion {
   carIdx: number;

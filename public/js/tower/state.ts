@@ -34,7 +34,7 @@ export interface TowerRow {
 export type TowerDisplayMode = Exclude<TowerMode, "battle">;
 export type GapMode = ConfigSections["standings"]["towerGapMode"];
 
-export const NO_HAZARD: Readonly<TrackHazard> = Object.freeze({
+const NO_HAZARD: Readonly<TrackHazard> = Object.freeze({
   active: false,
   explicitYellow: false,
   hazards: [],
