@@ -1,20 +1,24 @@
-// Bodies that stand on the plane. All that belong together are one piece: without a graphics card each piece costs as much as a
-// thousand walls.
+// Bodies that stand on the plane: a venue's own buildings as one piece, and many of one shape in a batch.
 
 import {
   BufferGeometry,
+  Color,
   DoubleSide,
   Float32BufferAttribute,
+  InstancedMesh,
+  Matrix4,
   Mesh,
   NoBlending,
+  Quaternion,
   ShaderMaterial,
   ShapeUtils,
   Vector2,
+  Vector3,
 } from "three";
 import { planeLight } from "../intro-3/daylight";
 import { planeProjection } from "../intro-3/geometry";
 import type { SceneUniforms } from "../intro-3/scene-uniforms";
-import { area, placeIn, type Ring, type VenueRect } from "./plane-shapes";
+import { area, type Ring } from "./plane-shapes";
 import type { PlanePoint } from "./track-layout";
 
 /** Red, green and blue as they are seen in full light. */
@@ -22,23 +26,26 @@ export type Tone = readonly [red: number, green: number, blue: number];
 
 export interface Block {
   outline: Ring;
-  holes?: readonly Ring[];
-  from?: number;
-  to: number;
+  holes: readonly Ring[];
+  height: number;
   tone: Tone;
 }
 
-export interface Bodies {
-  addBlock(block: Block): void;
-  /** From its eaves up to its ridge, which runs along the rectangle's first direction. */
-  addPitchedRoof(rect: VenueRect, eaves: number, ridge: number, tone: Tone): void;
-  mesh(name: string, uniforms: SceneUniforms): Mesh<BufferGeometry, ShaderMaterial>;
+/** One of a batch. */
+export interface Piece {
+  at: readonly [x: number, y: number, z: number];
+  size: readonly [w: number, h: number, z: number];
+  angle: number;
+  tone: Tone;
 }
 
 /** Flat roofs catch a little more light than walls. */
 const ROOF_LIGHT = 1.045;
 
-export function createBodies(): Bodies {
+export function extrude(
+  blocks: readonly Block[],
+  uniforms: SceneUniforms,
+): Mesh<BufferGeometry, ShaderMaterial> {
   const positions: number[] = [];
   const normals: number[] = [];
   const colours: number[] = [];
@@ -47,73 +54,74 @@ export function createBodies(): Bodies {
     normals.push(...normal);
     colours.push(...tone);
   };
-  return {
-    addBlock({ outline, holes = [], from = 0, to, tone }) {
-      for (const ring of [outline, ...holes]) {
-        const outwards = Math.sign(area(ring)) * (ring === outline ? 1 : -1);
-        for (const [corner, start] of ring.entries()) {
-          const end = ring[(corner + 1) % ring.length]!;
-          const [alongX, alongY] = [end[0] - start[0], end[1] - start[1]];
-          const length = outwards * (Math.hypot(alongX, alongY) || 1);
-          const normal = [alongY / length, -alongX / length, 0];
-          for (const [place, z] of [
-            [start, from],
-            [end, from],
-            [end, to],
-            [start, from],
-            [end, to],
-            [start, to],
-          ] as const) {
-            add(place, z, normal, tone);
-          }
-        }
-      }
-      const corners = [outline, ...holes].flat();
-      const [shape, ...yards] = [outline, ...holes].map((ring) => ring.map(([x, y]) => new Vector2(x, y)));
-      const lit = tone.map((value) => ROOF_LIGHT * value) as unknown as Tone;
-      for (const corner of ShapeUtils.triangulateShape(shape!, yards).flat()) {
-        add(corners[corner]!, to, [0, 0, 1], lit);
-      }
-    },
-    addPitchedRoof(rect, eaves, ridge, tone) {
-      const { w, h, angle = 0 } = rect;
-      const [west, east] = [-w / 2, w / 2];
-      const rise = ridge - eaves;
-      for (const side of [-1, 1]) {
-        const slope = Math.hypot(rise, h / 2);
-        const [x, y] = placeIn({ x: 0, y: 0, angle }, 0, (side * rise) / slope);
-        for (const [u, isTop] of [
-          [west, false],
-          [east, false],
-          [east, true],
-          [west, false],
-          [east, true],
-          [west, true],
+  for (const { outline, holes, height, tone } of blocks) {
+    for (const ring of [outline, ...holes]) {
+      const outwards = area(ring) > 0 === (ring === outline) ? 1 : -1;
+      for (const [corner, start] of ring.entries()) {
+        const end = ring[(corner + 1) % ring.length]!;
+        const [alongX, alongY] = [end[0] - start[0], end[1] - start[1]];
+        const length = outwards * (Math.hypot(alongX, alongY) || 1);
+        const normal = [alongY / length, -alongX / length, 0];
+        for (const [place, z] of [
+          [start, 0],
+          [end, 0],
+          [end, height],
+          [start, 0],
+          [end, height],
+          [start, height],
         ] as const) {
-          add(
-            placeIn(rect, u, isTop ? 0 : (side * h) / 2),
-            isTop ? ridge : eaves,
-            [x, y, h / 2 / slope],
-            tone,
-          );
+          add(place, z, normal, tone);
         }
-        const end = side * east;
-        const normal = [...placeIn({ x: 0, y: 0, angle }, side, 0), 0];
-        for (const v of [-h / 2, 0, h / 2]) add(placeIn(rect, end, v), v === 0 ? ridge : eaves, normal, tone);
       }
-    },
-    mesh(name, uniforms) {
-      const geometry = new BufferGeometry();
-      for (const [attribute, values, size] of [
-        ["position", positions, 3],
-        ["normal", normals, 3],
-        ["color", colours, 3],
-      ] as const) {
-        geometry.setAttribute(attribute, new Float32BufferAttribute(values, size));
-      }
-      return Object.assign(new Mesh(geometry, bodyMaterial(uniforms)), { name });
-    },
-  };
+    }
+    const corners = [outline, ...holes].flat();
+    const [shape, ...yards] = [outline, ...holes].map((ring) => ring.map(([x, y]) => new Vector2(x, y)));
+    const lit = tone.map((value) => ROOF_LIGHT * value) as unknown as Tone;
+    for (const corner of ShapeUtils.triangulateShape(shape!, yards).flat()) {
+      add(corners[corner]!, height, [0, 0, 1], lit);
+    }
+  }
+  const geometry = geometryOf(positions);
+  geometry.setAttribute("normal", new Float32BufferAttribute(normals, 3));
+  geometry.setAttribute("color", new Float32BufferAttribute(colours, 3));
+  return new Mesh(geometry, bodyMaterial(uniforms));
+}
+
+export function batchOf(
+  shape: BufferGeometry,
+  pieces: readonly Piece[],
+  uniforms: SceneUniforms,
+): InstancedMesh<BufferGeometry, ShaderMaterial> {
+  const batch = new InstancedMesh(shape, bodyMaterial(uniforms), pieces.length);
+  const up = new Vector3(0, 0, 1);
+  for (const [i, { at, size, angle, tone }] of pieces.entries()) {
+    const turn = new Quaternion().setFromAxisAngle(up, angle);
+    batch.setMatrixAt(i, new Matrix4().compose(new Vector3(...at), turn, new Vector3(...size)));
+    batch.setColorAt(i, new Color(...tone));
+  }
+  return batch;
+}
+
+/** Over a square of one unit, with its ridge one unit above the square and along its first direction. */
+export function pitchedRoof(): BufferGeometry {
+  const half = [
+    [0.5, 0.5, 0],
+    [-0.5, 0.5, 0],
+    [-0.5, 0, 1],
+    [0.5, 0.5, 0],
+    [-0.5, 0, 1],
+    [0.5, 0, 1],
+    [0.5, -0.5, 0],
+    [0.5, 0.5, 0],
+    [0.5, 0, 1],
+  ] as const;
+  const roof = geometryOf([1, -1].flatMap((side) => half.flatMap(([x, y, z]) => [side * x, side * y, z])));
+  roof.computeVertexNormals();
+  return roof;
+}
+
+function geometryOf(positions: readonly number[]): BufferGeometry {
+  return new BufferGeometry().setAttribute("position", new Float32BufferAttribute(positions, 3));
 }
 
 function bodyMaterial(uniforms: SceneUniforms): ShaderMaterial {
@@ -121,16 +129,29 @@ function bodyMaterial(uniforms: SceneUniforms): ShaderMaterial {
     uniforms,
     vertexShader: `
 ${planeProjection}
+#ifndef USE_INSTANCING
 attribute vec3 color;
+#endif
 varying vec3 vColour;
 varying vec2 vPlace;
 varying float vFloors;
 void main() {
+#ifdef USE_INSTANCING
+  vec3 place = (instanceMatrix * vec4(position, 1.0)).xyz;
+  mat3 sides = mat3(instanceMatrix);
+  vec3 lengths = vec3(dot(sides[0], sides[0]), dot(sides[1], sides[1]), dot(sides[2], sides[2]));
+  vec3 facing = normalize(sides * (normal / lengths));
+  vec3 tone = instanceColor;
+#else
+  vec3 place = position;
+  vec3 facing = normal;
+  vec3 tone = color;
+#endif
   // The sun stands at the upper left, and most walls that the camera sees are in the shade.
-  vColour = color * (0.58 + 0.5 * max(0.0, dot(normal, normalize(vec3(-0.76, -0.65, 0.9)))));
-  vPlace = position.xy;
-  vFloors = normal.z > 0.5 ? 0.0 : position.z / 2.3;
-  gl_Position = placeOnPlane(position.xy, position.z);
+  vColour = tone * (0.58 + 0.5 * max(0.0, dot(facing, normalize(vec3(-0.76, -0.65, 0.9)))));
+  vPlace = place.xy;
+  vFloors = facing.z > 0.5 ? 0.0 : place.z / 2.3;
+  gl_Position = placeOnPlane(place.xy, place.z);
 }`,
     fragmentShader: `
 ${planeLight}
