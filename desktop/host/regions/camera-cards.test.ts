@@ -11,6 +11,7 @@ const Drivers = [
 ];
 
 interface Situation {
+  hasCars?: boolean;
   camCarIdx?: number;
   isInPit?: boolean;
   isCircuitKnown?: boolean;
@@ -21,6 +22,7 @@ interface Situation {
 
 test.each<[string, Situation, string]>([
   ["a driver on his way", {}, "nametag corner"],
+  ["nobody before a session has cars, but a corner's sample", { hasCars: false }, "corner"],
   ["a driver in the pits", { isInPit: true }, "nametag"],
   ["a circuit that the maps don't know", { isCircuitKnown: false }, "nametag"],
   ["a spectator", { camCarIdx: 2 }, "corner"],
@@ -35,9 +37,10 @@ test.each<[string, Situation, string]>([
   ],
   ["a replayed driver of another class", { onlyClass: 2, following: ["bottom"] }, "corner"],
 ])("the operator can call up what there is of the car on camera: %s", (_, situation, expected) => {
-  const { camCarIdx = 1, isInPit = false, isCircuitKnown = true, showSpectators = false } = situation;
+  const { hasCars = true, camCarIdx = 1, isInPit = false } = situation;
+  const { isCircuitKnown = true, showSpectators = false } = situation;
   const providers = new Map<string, Provider>();
-  const positions = Drivers.map(({ CarIdx: carIdx }) => ({
+  const positions = (hasCars ? Drivers : []).map(({ CarIdx: carIdx }) => ({
     carIdx,
     carClassId: 1,
     lapDistPct: 0.5,

@@ -32,7 +32,9 @@ export function provideCameraCards(parts: CameraCardsParts): void {
   ): void {
     schedule.provide(item, () => {
       const { positions, meta } = live();
-      if (positions.length === 0) return { refused: "show.nothingToShow" };
+      // Whoever sets his graphics up before any session sees where the sign will stand, but there is nobody to name.
+      if (positions.length === 0)
+        return item === "corner" ? { ready: {} } : { refused: "show.nothingToShow" };
       // The replay's camera looks at a car of another moment.
       const isReplayed = schedule.following().includes(regionOf(item));
       const car = positions.find(({ carIdx }) => carIdx === meta.camCarIdx);
