@@ -1,7 +1,7 @@
-import { build } from "esbuild";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
-import { findBrowser, root } from "../workshop/setup.mjs";
+import { bundleForPage } from "../workshop/bundle.mjs";
+import { findBrowser } from "../workshop/setup.mjs";
 
 type Dots = typeof import("../public/js/tower/battle-dots-renderer");
 
@@ -21,15 +21,10 @@ let browser: Browser;
 let page: Page;
 
 beforeAll(async () => {
-  const bundle = await build({
+  script = await bundleForPage({
     entryPoints: ["public/js/tower/battle-dots-renderer.ts"],
-    absWorkingDir: root,
-    bundle: true,
-    format: "iife",
     globalName: "dots",
-    write: false,
   });
-  script = bundle.outputFiles[0]!.text;
   browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
 });
 afterAll(() => browser.close());

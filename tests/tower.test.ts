@@ -193,7 +193,7 @@ test("names and gaps never touch, and every header leaves the tower as high", as
     (_, index) => `Max ${"Halvorsengarcia".slice(0, 2 + (index % 14))}`,
   );
   const gaps = [0, 3.33, 48.88, 88.88, 75.36, 619];
-  const field = (meta = {}) =>
+  const field = (meta: object) =>
     runningOrder([...names.keys()], meta, (_, place) => ({
       gapToLeader: place === 1 ? 0 : gaps[place % gaps.length]!,
       lapsBehind: place > 22 ? 2 : 0,

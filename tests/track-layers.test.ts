@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs";
-import { build } from "esbuild";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { findBrowser, root } from "../workshop/setup.mjs";
+import { bundleForPage } from "../workshop/bundle.mjs";
+import { findBrowser } from "../workshop/setup.mjs";
 
 type Layers = typeof import("../public/js/track-layers");
 
@@ -19,14 +19,6 @@ const DRAWING = `
 let browser: Browser;
 let page: Page;
 beforeAll(async () => {
-  const bundle = await build({
-    entryPoints: ["public/js/track-layers.ts"],
-    absWorkingDir: root,
-    bundle: true,
-    format: "iife",
-    globalName: "layers",
-    write: false,
-  });
   browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
   page = await browser.newPage();
   await page.route("http://tarvel/**", (route) => {
@@ -39,7 +31,9 @@ beforeAll(async () => {
     });
   });
   await page.goto("http://tarvel/");
-  await page.addScriptTag({ content: bundle.outputFiles[0]!.text });
+  await page.addScriptTag({
+    content: await bundleForPage({ entryPoints: ["public/js/track-layers.ts"], globalName: "layers" }),
+  });
 });
 afterAll(() => browser.close());
 

@@ -1,4 +1,4 @@
-// Lets plain Node.js run scripts that are written in TypeScript and import each other.
+// Makes one script of several that are written in TypeScript and import each other, for plain Node.js or for a page.
 import { basename, resolve } from "node:path";
 import { build } from "esbuild";
 
@@ -23,4 +23,15 @@ export async function bundleScripts(scripts, folder, more = {}) {
     logLevel: "warning",
     ...more,
   });
+}
+
+export async function bundleForPage(source) {
+  const { outputFiles } = await build({
+    bundle: true,
+    format: source.globalName ? "iife" : "esm",
+    logLevel: "warning",
+    write: false,
+    ...source,
+  });
+  return outputFiles[0].text;
 }

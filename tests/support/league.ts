@@ -174,7 +174,7 @@ export async function editSeason(
   await writeFile(path, JSON.stringify(season, null, 4));
 }
 
-export const seasonPath = (folder: string, league = LEAGUE) =>
+export const seasonPath = (folder: string, league: number) =>
   join(folder, "seasons", `league-${league}-3.json`);
 
 export interface WrittenSeason {

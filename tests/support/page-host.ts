@@ -2,7 +2,7 @@
 
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { type BuildOptions, build } from "esbuild";
+import type { BuildOptions } from "esbuild";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
@@ -12,6 +12,7 @@ import type { PanelAccess } from "../../desktop/host/server/panel-access";
 import { createRoutes } from "../../desktop/host/server/routes";
 import type { Sounds } from "../../desktop/host/server/sounds";
 import type { Tracks } from "../../desktop/host/server/tracks";
+import { bundleForPage } from "../../workshop/bundle.mjs";
 import { findBrowser, root } from "../../workshop/setup.mjs";
 
 interface PageHost {
@@ -34,10 +35,8 @@ const hosts = new Set<PageHost>();
 /** Call it once in a test file. `pageScripts` are built in place of those that the pages ask for, by their address. */
 export function servePages(pageScripts: Record<string, BuildOptions>): void {
   beforeAll(async () => {
-    for (const [address, source] of Object.entries(pageScripts)) {
-      const { outputFiles } = await build({ ...source, bundle: true, format: "esm", write: false });
-      scripts.set(address, outputFiles![0]!.text);
-    }
+    for (const [address, source] of Object.entries(pageScripts))
+      scripts.set(address, await bundleForPage(source));
     browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
   });
   afterEach(async () => {

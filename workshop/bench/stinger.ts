@@ -1,8 +1,8 @@
 // What one frame of the cards over a cut costs where there is no graphics card. A pixel is read back, since a browser may put off
 // drawing for as long as nobody looks.
 
-import { build } from "esbuild";
 import { startStage } from "../../tests/support/stage";
+import { bundleForPage } from "../bundle.mjs";
 import { type Figure, launchBrowser } from "./measuring";
 
 const CARDS = `
@@ -38,19 +38,16 @@ function median(canvas, render, endMs) {
 const LIMITS_MS = { lap: 40, driver: 120, logo: 120 };
 
 export async function benchStinger(): Promise<Figure[]> {
-  const { outputFiles } = await build({
+  const script = await bundleForPage({
     stdin: { contents: CARDS, resolveDir: "public/js/replay-transition", loader: "ts" },
-    bundle: true,
-    format: "iife",
     globalName: "cards",
-    write: false,
   });
   const stage = await startStage();
   const browser = await launchBrowser();
   try {
     const page = await browser.newPage();
     await page.goto(`${stage.origin}/fullscreen.html`);
-    await page.addScriptTag({ content: outputFiles[0]!.text });
+    await page.addScriptTag({ content: script });
     const costs = (await page.evaluate("cards.measure()")) as typeof LIMITS_MS;
     return Object.entries(LIMITS_MS).map(([card, limit]) => ({
       name: `cut: a frame of the ${card}'s card, median`,

@@ -102,7 +102,7 @@ function wireRace(map: TrackMap): void {
   const { track } = map;
   element("play").onclick = () => {
     map.clock.playing = !map.clock.playing;
-    element("play").textContent = map.clock.playing ? "Pausar" : "Continuar";
+    element("play").textContent = map.clock.playing ? "Pause" : "Go on";
   };
   element("restart").onclick = () => {
     if (source === "live") return;
