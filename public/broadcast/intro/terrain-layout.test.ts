@@ -1,7 +1,15 @@
 import { expect, test } from "vitest";
-import { insidePolygon, polylineDistance, rectanglePoints, roadClearance, smoothPath } from "./plane-shapes";
+import { roadClearance } from "./plane-shapes";
 import type { TrackScenery } from "./terrain-layers";
-import { createTerrainLayout, seededRandom, venueBuildings } from "./terrain-layout";
+import {
+  createTerrainLayout,
+  insidePolygon,
+  polylineDistance,
+  rectanglePoints,
+  seededRandom,
+  smoothPath,
+  venueBuildings,
+} from "./terrain-layout";
 import { createSurroundings, footprintTemplates } from "./terrain-surroundings";
 import { fitCircuit, MAP_BOUNDS, type PlanePoint } from "./track-layout";
 
