@@ -79,7 +79,7 @@ export function createCalendarLeaders(
         lines.write(segment++, spot, junction, isLine ? STRENGTH * opacity[j]! : 0);
       }
       const reaches = seen > 0 && panel.mesh.visible;
-      const strength = panel.opacity.value * strongest * panel.mesh.material.uniforms["line"]!.value;
+      const strength = panel.opacity.value * strongest * panel.line.value;
       lines.write(segment++, junction, target, reaches ? STRENGTH * strength : 0);
     }
     lines.upload();

@@ -33,6 +33,8 @@ export interface Placard {
   /** From pixels of its face to the film's frame, now. */
   h: Homography;
   opacity: { value: number };
+  /** How strong the line to it is, from 0 to 1. */
+  line: { value: number };
   update(t: number): void;
 }
 
@@ -54,6 +56,7 @@ export function createPlacard(
   const map = new CanvasTexture(letteringOf(image));
   Object.assign(map, { format: RedFormat, anisotropy: 8 });
   const opacity = { value: 0 };
+  const line = { value: 1 };
   const pose = new Matrix4();
   const facing = new Vector3();
   const uniforms = {
@@ -65,7 +68,6 @@ export function createPlacard(
     facing: { value: facing },
     focus: { value: 1 },
     drawn: { value: 1 },
-    line: { value: 1 },
     behind: { value: 0 },
   };
   const material = new ShaderMaterial({
@@ -88,7 +90,7 @@ export function createPlacard(
   const goesBehind = region < REGIONS.length - 1;
 
   function update(t: number): void {
-    const { visible, slide, fade, line, reveal } = placardAnimation(region, t, animation);
+    const { visible, slide, fade, line: lineFade, reveal } = placardAnimation(region, t, animation);
     sampleCamera(keys, t, h);
     setPose();
     const isBehind = goesBehind && t > turnsBehind;
@@ -98,7 +100,7 @@ export function createPlacard(
     uniforms.drawn.value = clamp(1 - slide) * smooth(0.16, 0.65, opened);
     mesh.visible = visible && uniforms.drawn.value > 0.01;
     // A line that followed its board behind the globe would cross the picture.
-    uniforms.line.value = line * smooth(0.2, 0.7, opened) * (1 - smooth(leaves - 0.75, leaves - 0.55, t));
+    line.value = lineFade * smooth(0.2, 0.7, opened) * (1 - smooth(leaves - 0.75, leaves - 0.55, t));
     uniforms.behind.value = Number(isBehind);
   }
 
@@ -118,7 +120,7 @@ export function createPlacard(
     pose.fromArray([...column(right), ...column(down), ...column(deep), ...column(corner)]);
   }
 
-  return { mesh, map, h, opacity, update };
+  return { mesh, map, h, opacity, line, update };
 }
 
 /** All of it is white, so only its shape counts: four channels would take four times as much of the graphics card. */
