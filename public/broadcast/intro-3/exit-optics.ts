@@ -4,8 +4,7 @@ import {
   type Camera,
   DepthTexture,
   OrthographicCamera,
-  type Scene,
-  Scene as ThreeScene,
+  Scene,
   UnsignedShortType,
   type WebGLRenderer,
   WebGLRenderTarget,
@@ -28,7 +27,7 @@ export function createExitOptics(renderer: WebGLRenderer): ExitOptics {
   const target = new WebGLRenderTarget(1, 1, { samples: 4, depthTexture, resolveDepthBuffer: false });
   const time = { value: 0 };
   const lens = screenMesh(LENS, { map: { value: target.texture }, time });
-  const picture = new ThreeScene().add(lens);
+  const picture = new Scene().add(lens);
   const flat = new OrthographicCamera();
   return {
     targets: [target],

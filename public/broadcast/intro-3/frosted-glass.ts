@@ -4,9 +4,8 @@ import {
   type Camera,
   LinearFilter,
   OrthographicCamera,
-  type Scene,
+  Scene,
   type Texture,
-  Scene as ThreeScene,
   Vector2,
   type WebGLRenderer,
   WebGLRenderTarget,
@@ -47,7 +46,7 @@ export function createFrostedGlass(renderer: WebGLRenderer): FrostedGlass {
     { from: halfway, to: sharp, step: new Vector2(0, STEP / HEIGHT) },
   ].map(({ from, to, step }) => {
     const mesh = screenMesh(BLUR, { map: { value: from.texture }, blurStep: { value: step } });
-    return { mesh, to, scene: new ThreeScene().add(mesh) };
+    return { mesh, to, scene: new Scene().add(mesh) };
   });
   const flat = new OrthographicCamera();
   const glassViewport = { value: new Vector2(1, 1) };

@@ -29,17 +29,15 @@ export interface LightKey {
 }
 
 export function createSceneUniforms(): SceneUniforms {
-  const [time, exitFade, cameraScale] = [0, 0, 1].map((value) => ({ value }));
-  const [lift, draw, sectors, aero, detection] = [0, 0, 0, 0, 0].map((value) => ({ value }));
   return {
-    time: time!,
-    exitFade: exitFade!,
-    cameraScale: cameraScale!,
-    lift: lift!,
-    draw: draw!,
-    sectors: sectors!,
-    aero: aero!,
-    detection: detection!,
+    time: { value: 0 },
+    exitFade: { value: 0 },
+    cameraScale: { value: 1 },
+    lift: { value: 0 },
+    draw: { value: 0 },
+    sectors: { value: 0 },
+    aero: { value: 0 },
+    detection: { value: 0 },
     worldToScreen: { value: new Matrix3() },
     screenToWorld: { value: new Matrix3() },
     greenTint: { value: new Color(1, 1, 1) },
