@@ -93,7 +93,7 @@ export interface Activity {
    */
   cantDraw?: "film" | "filmInTime" | "anything" | undefined;
   sinceMs: number;
-  /** The showing that the page knew of when it said so. Older pages don't tell. */
+  /** The showing that the page knew of when it said so. Some have heard of none. */
   eventId?: string | undefined;
 }
 

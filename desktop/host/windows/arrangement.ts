@@ -36,7 +36,7 @@ export interface Arrangement {
 
 export function arrangeWindows(parts: ArrangementParts): Arrangement {
   const { windows, config, mirrors, pages, origin, panelAddress, log } = parts;
-  const openPanel: PanelPlan[] = [{ kind: "panel", name: "panel", title: "Tarvel", address: panelAddress }];
+  const openPanel: PanelPlan[] = [{ kind: "panel", name: "panel", address: panelAddress }];
   let panel = parts.opensPanel ? openPanel : [];
   const falls = new Map<string, number>();
 
@@ -69,7 +69,7 @@ export function arrangeWindows(parts: ArrangementParts): Arrangement {
 
   function showTray(): void {
     const { "tray.showPanel": showPanel = "", "sidebar.quit": quit = "" } = parts.texts();
-    windows.showTray({ tooltip: "Tarvel", choices: { showPanel, quit } });
+    windows.showTray({ showPanel, quit });
   }
 
   const leavePages = followFalls(pages, loadAnew);

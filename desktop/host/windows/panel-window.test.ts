@@ -13,7 +13,7 @@ test.each([
 ])("the foot of the control panel can be reached on %s", (_, width, height, scaleFactor) => {
   const opened: Record<string, number>[] = [];
   const window = { createWebview() {}, setWindowIcon() {}, setTaskbarIcon() {}, on() {} };
-  openPanelWindow({ kind: "panel", name: "panel", title: "Tarvel", address: "" }, {
+  openPanelWindow({ kind: "panel", name: "panel", address: "" }, {
     application: {
       createBrowserWindow(options: Record<string, number>) {
         opened.push(options);

@@ -26,7 +26,7 @@ const BARS_HEIGHT = 80;
 
 export function openPanelWindow(plan: PanelPlan, parts: PanelWindowParts): PanelWindow {
   const { application, context, icon, monitor, onClosed } = parts;
-  const window = application.createBrowserWindow({ title: plan.title, ...placeOn(monitor) });
+  const window = application.createBrowserWindow({ title: "Tarvel", ...placeOn(monitor) });
   let { address } = plan;
   const view = window.createWebview({
     url: address,

@@ -2,26 +2,25 @@
 
 import { isDeepStrictEqual } from "node:util";
 import type { Application, TrayIcon } from "./window-library";
-import type { TrayChoice, TrayPlan } from "./windows";
+import type { TrayChoice, TrayTexts } from "./windows";
 
 /** Answers how to change it. */
 export function createTray(
   application: Application,
   icon: Buffer,
   onChoice: (choice: TrayChoice) => void,
-): (plan: TrayPlan) => void {
+): (texts: TrayTexts) => void {
   let tray: TrayIcon | undefined;
-  let shown: TrayPlan | undefined;
+  let shown: TrayTexts | undefined;
   application.on("custom-menu-click", ({ customMenuEvent }) => {
     if (customMenuEvent) onChoice(customMenuEvent.id as TrayChoice);
   });
-  return (plan) => {
+  return (texts) => {
     // It comes with every message, and an open menu would close.
-    if (isDeepStrictEqual(plan, shown)) return;
-    shown = plan;
-    const { tooltip, choices } = plan;
-    const menu = { items: Object.entries(choices).map(([id, label]) => ({ id, label })) };
+    if (isDeepStrictEqual(texts, shown)) return;
+    shown = texts;
+    const menu = { items: Object.entries(texts).map(([id, label]) => ({ id, label })) };
     if (tray) tray.setMenu(menu);
-    else tray = application.createTrayIcon({ id: "tarvel", icon: { data: icon }, tooltip, menu });
+    else tray = application.createTrayIcon({ id: "tarvel", icon: { data: icon }, tooltip: "Tarvel", menu });
   };
 }

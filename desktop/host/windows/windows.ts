@@ -27,17 +27,13 @@ export interface GameWindowPlan extends WindowPlan {
 /** An ordinary window with a title. */
 export interface PanelPlan extends WindowPlan {
   kind: "panel";
-  title: string;
 }
 export type AnyWindowPlan = GameWindowPlan | PanelPlan;
 
-/** What the operator finds beside the clock, where a program without any window still has an icon. */
-export interface TrayPlan {
-  tooltip: string;
-  /** What can be chosen there, in the operator's language. */
-  choices: Record<TrayChoice, string>;
-}
+/** Beside the clock, where a program without any window still has an icon. */
 export type TrayChoice = "showPanel" | "quit";
+/** In the operator's language. */
+export type TrayTexts = Record<TrayChoice, string>;
 
 export interface Windows {
   /** False where the desktop cannot show any, or can't any more; all else does nothing then. */
@@ -50,7 +46,7 @@ export interface Windows {
   show(plans: readonly AnyWindowPlan[]): void;
   /** Without the simulator there is nothing that they could lie over. */
   setGameRunning(isRunning: boolean): void;
-  showTray(tray: TrayPlan): void;
+  showTray(texts: TrayTexts): void;
   onTrayChoice(listener: (choice: TrayChoice) => void): void;
   /** They were there, and won't come back. */
   onGone(listener: (fault: PanelText | string) => void): void;
@@ -77,7 +73,7 @@ export const NO_WINDOWS: Windows = {
 export interface ToWindowProcess {
   plans: readonly AnyWindowPlan[];
   isGameRunning: boolean;
-  tray?: TrayPlan | undefined;
+  tray?: TrayTexts | undefined;
 }
 export type FromWindowProcess =
   | { displays: DisplayInfo[] }
