@@ -1,4 +1,3 @@
-// What the full-screen region's page inserts before the film's script runs.
 import type { Graphic } from "../page/graphic";
 
 export const intro: Graphic = {

@@ -1,5 +1,4 @@
-// What the left region's page inserts before the tower's script runs. The header's classes steer the rows, so header and
-// list are siblings in this order.
+// The header's classes steer the rows, so header and list are siblings in this order.
 
 import { motionBackgroundMarkup } from "../motion-background";
 import type { Graphic } from "../page/graphic";

@@ -1,4 +1,3 @@
-// What the track map region's page inserts before the map's script runs.
 import type { Graphic } from "../page/graphic";
 
 export const trackmap: Graphic = {

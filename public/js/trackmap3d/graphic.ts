@@ -1,4 +1,3 @@
-// What the 3D track map's region page inserts before the map's script runs.
 import type { Graphic } from "../page/graphic";
 
 export const trackmap3d: Graphic = {
