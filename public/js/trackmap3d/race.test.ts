@@ -37,7 +37,7 @@ test.each([
 
 function circuit(id: number) {
   const record = JSON.parse(readFileSync(`public/data/tracks/${id}.json`, "utf8"));
-  return buildTrack(record, { ...record, label: "" });
+  return buildTrack(record, { label: "", lengthM: record.lengthM, widthM: 14 });
 }
 
 /** Pairs whose bodies, 4.6 by 1.9 m, are drawn into each other. */
