@@ -65,11 +65,11 @@ setInterval(() => {
 
 function readCommand(first: number, second: number): SimulatorCommand | undefined {
   const [kind, value] = [first & 0xffff, (first << 0) >> 16];
-  const [low, high] = [second & 0xffff, second >> 16];
+  const low = second & 0xffff;
   if (kind === 0) return { kind: "camera", carNumber: "leader", group: low };
   if (kind === 1) {
     const car = drivers.find(({ CarNumberRaw }) => CarNumberRaw === value);
-    return car && { kind: "camera", carNumber: car.CarNumber!, group: low, camera: high || undefined };
+    return car && { kind: "camera", carNumber: car.CarNumber!, group: low };
   }
   if (kind === 3) return { kind: "replaySpeed", speed: value, slowMotion: low !== 0 };
   if (kind === 4) return { kind: "replayToFrame", frameNum: second };

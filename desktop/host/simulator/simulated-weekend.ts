@@ -265,7 +265,7 @@ class SimulatedWeekend implements Simulator {
     const { picture } = this;
     switch (command.kind) {
       case "camera":
-        return [CAMERA_DELAY_MS, () => picture.pointCamera(command.carNumber, command.group, command.camera)];
+        return [CAMERA_DELAY_MS, () => picture.pointCamera(command.carNumber, command.group)];
       case "replaySpeed":
         return [
           SPEED_DELAY_MS,

@@ -16,7 +16,7 @@ export interface SimulatorFrame {
 
 /** Commands return nothing, as in the real simulator: only later telemetry shows whether one took effect. */
 export type SimulatorCommand =
-  | { kind: "camera"; carNumber: string | "leader"; group: number; camera?: number }
+  | { kind: "camera"; carNumber: string | "leader"; group: number }
   | { kind: "replaySpeed"; speed: number; slowMotion: boolean }
   | { kind: "replayToSessionTime"; sessionNum: number; sessionTimeMs: number }
   | { kind: "replayToFrame"; frameNum: number }

@@ -19,7 +19,6 @@ const TICKS_APART_S = 2 / FRAMES_A_SECOND;
 export const VALUES_OF_NOW = Object.freeze([
   "CamCarIdx",
   "CamGroupNumber",
-  "CamCameraNumber",
   "IsOnTrack",
   "IsReplayPlaying",
   "ReplaySessionNum",

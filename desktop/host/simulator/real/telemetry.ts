@@ -27,7 +27,6 @@ const NEUTRAL: ReadTelemetry = {
   SessionLapsTotal: UNLIMITED_LAPS,
   CamCarIdx: -1,
   CamGroupNumber: 0,
-  CamCameraNumber: 0,
   PlayerCarIdx: -1,
   CarLeftRight: CAR_LEFT_RIGHT.Off,
   IsOnTrack: false,

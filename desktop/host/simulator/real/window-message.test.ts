@@ -5,11 +5,7 @@ import { windowMessages } from "./window-message";
 test.each<[string, SimulatorCommand, [first: number, second: number][]]>([
   ["a car", { kind: "camera", carNumber: "7", group: 11 }, [[0x0007_0001, 11]]],
   ["its namesake with a zero", { kind: "camera", carNumber: "07", group: 11 }, [[(2007 << 16) | 1, 11]]],
-  [
-    "two zeros",
-    { kind: "camera", carNumber: "007", group: 11, camera: 2 },
-    [[(3007 << 16) | 1, 0x0002_000b]],
-  ],
+  ["two zeros", { kind: "camera", carNumber: "007", group: 11 }, [[(3007 << 16) | 1, 11]]],
   ["whoever leads", { kind: "camera", carNumber: "leader", group: 4 }, [[0xfffe_0000, 4]]],
   ["double speed", { kind: "replaySpeed", speed: 2, slowMotion: false }, [[0x0002_0003, 0]]],
   ["half speed", { kind: "replaySpeed", speed: 1, slowMotion: true }, [[0x0001_0003, 1]]],

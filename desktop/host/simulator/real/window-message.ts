@@ -28,8 +28,8 @@ const ANY_CAMERA = 0;
 export function windowMessages(command: SimulatorCommand): WindowMessage[] {
   switch (command.kind) {
     case "camera": {
-      const { carNumber, group, camera = ANY_CAMERA } = command;
-      const where = pair(group, camera);
+      const { carNumber, group } = command;
+      const where = pair(group, ANY_CAMERA);
       if (carNumber === "leader") return [{ first: pair(COMMANDS.cameraOnPosition, LEADER), second: where }];
       return [{ first: pair(COMMANDS.cameraOnCarNumber, codedCarNumber(carNumber)), second: where }];
     }
