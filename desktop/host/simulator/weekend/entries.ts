@@ -140,6 +140,18 @@ export function entryList(cars: number): Entry[] {
   return list;
 }
 
+/** On an oval they are all closer together, and few are lapped. */
+const OVAL_SPREAD = 0.4;
+
+/** The field of an evening on an oval: everybody in the same car. */
+export function stockCars(cars: number): Entry[] {
+  return entryList(cars).map((entry) => ({
+    ...entry,
+    carClass: TOURING,
+    deficitS: entry.deficitS * OVAL_SPREAD,
+  }));
+}
+
 /** Registered, but never comes to the grid. Everybody in the two lists above does. */
 const ABSENT: Row = [
   "Wilhelmina Oosterhuis-Vandersteen",

@@ -6,36 +6,20 @@ import type { RaceClass, Season, SeasonRace } from "../../results/season";
 import type { Entry } from "./entries";
 import { randomFrom } from "./random";
 
-interface CalendarRound {
-  track: string;
-  /** As flags call it. */
-  country: string;
-  /** Where on the globe. */
-  latitudeDeg: number;
-  longitudeDeg: number;
-}
-
-const round = (track: string, country: string, latitudeDeg: number, longitudeDeg: number): CalendarRound => ({
-  track,
-  country,
-  latitudeDeg,
-  longitudeDeg,
-});
-
-/** Without the round that is driven now, which comes before the last one. */
-const CALENDAR: readonly CalendarRound[] = Object.freeze([
-  round("Phillip Island", "Australia", -38.501, 145.235),
-  round("Suzuka", "Japan", 34.846, 136.537),
-  round("Imola", "Italy", 44.344, 11.717),
-  round("Barcelona", "Spain", 41.569, 2.257),
-  round("Spa-Francorchamps", "Belgium", 50.437, 5.97),
-  round("Silverstone", "England", 52.073, -1.017),
-  round("Hungaroring", "Hungary", 47.582, 19.251),
-  round("Road America", "United States", 43.798, -87.992),
-  round("Montreal", "Canada", 45.503, -73.529),
-  round("Interlagos", "Brazil", -23.701, -46.7),
-  round("Monza", "Italy", 45.622, 9.283),
-]);
+/** Each with its country as flags call it, without the round that is driven now: that comes before the last one. */
+const CALENDAR = [
+  { track: "Phillip Island", country: "Australia" },
+  { track: "Suzuka", country: "Japan" },
+  { track: "Imola", country: "Italy" },
+  { track: "Barcelona", country: "Spain" },
+  { track: "Spa-Francorchamps", country: "Belgium" },
+  { track: "Silverstone", country: "England" },
+  { track: "Hungaroring", country: "Hungary" },
+  { track: "Road America", country: "United States" },
+  { track: "Montreal", country: "Canada" },
+  { track: "Interlagos", country: "Brazil" },
+  { track: "Monza", country: "Italy" },
+] as const;
 
 /** Seconds a lap that a good or bad day is worth. It makes the best of both classes change places. */
 const LUCK_S = 0.5;

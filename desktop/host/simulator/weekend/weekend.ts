@@ -1,13 +1,12 @@
 // The whole weekend: three sessions, each computed when somebody first asks for it.
 
 import { CIRCUIT, type Circuit } from "./circuit";
-import { type Entry, entryList } from "./entries";
+import { type Entry, entryList, stockCars } from "./entries";
 import { createLap, HOME_LAP, type Lap } from "./lap";
 import { TICKS_PER_SECOND } from "./moment";
 import { planTimed, timedSpanS } from "./practice";
 import { planRace } from "./race";
 import { type Plan, type ScheduledSession, type SessionRecord, timetableOn } from "./session";
-import { stockCars } from "./stock-cars";
 import { teamList } from "./teams";
 import { standingsAt } from "./timesheet";
 
