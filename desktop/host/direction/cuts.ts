@@ -4,6 +4,7 @@ import type { HostAnswer } from "../../../contract/bridge";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { driversOf } from "../drivers";
 import { refuse } from "../refusal";
+import type { TapeMoment } from "../simulator/tape";
 import type { ReplayControls } from "./desk";
 import type { StingerCard, StingerRoom } from "./stinger-room";
 
@@ -20,11 +21,6 @@ export interface CarShot {
   carIdx: number;
   /** The name of a camera group. */
   group: string;
-}
-
-export interface TapeMoment {
-  sessionNum: number;
-  sessionTime: number;
 }
 
 export interface CutParts {

@@ -6,7 +6,7 @@ import { lapsToGo } from "../events/race-left";
 import type { Directing, Sight } from "./decision";
 import { worthOf } from "./missed";
 import { lastAnswerAt } from "./refusals";
-import { storyOf } from "./scenes";
+import { runUpOf } from "./scenes";
 import { chapterOf, HOME_S, type Story, stakesOfMoment } from "./stories";
 
 const RUN_UP_SHOWN_S = 5;
@@ -76,7 +76,7 @@ export function momentToRecall(
 
 /** Seconds before and after the moment: a live race waits for nobody. */
 export function replayOf(moment: KeyMoment): { before: number; after: number } {
-  const before = Math.min(storyOf(moment).before, RUN_UP_SHOWN_S);
+  const before = Math.min(runUpOf(moment), RUN_UP_SHOWN_S);
   return { before, after: SHOWN_FOR_S[moment.type] ?? PASS_SHOWN_FOR_S };
 }
 

@@ -137,10 +137,9 @@ export function withScene(
   return scenes.map((one) => (one.id === id ? { ...one, isIncluded } : one));
 }
 
-/** Seconds before and after it that tell the whole story. */
-export function storyOf({ type }: KeyMoment): { before: number; after: number } {
-  const { from, until } = SCENES.extended[type][0]!;
-  return { before: -from, after: until };
+/** Seconds before it that tell how it came about. */
+export function runUpOf({ type }: KeyMoment): number {
+  return -SCENES.extended[type][0]!.from;
 }
 
 function scenesOf(moment: KeyMoment, mode: HighlightMode): Scene[] {

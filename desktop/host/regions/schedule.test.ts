@@ -74,7 +74,8 @@ function openHouse() {
       if (event !== "Ping") return;
       for (const page of pages.filter(isMeant)) {
         const told = compose({ sounds: soundsOf(page, schedule.regions.speakers) });
-        const { item, active, preparing, elapsedMs, startedAt, eventId, muted } = told;
+        const { active, preparing, elapsedMs, startedAt, eventId, muted } = told;
+        const [item] = eventId.split("-");
         expect(startedAt + elapsedMs).toBe(Date.now());
         const moment = active ? (preparing ? "prepare" : `from ${elapsedMs / 1000} s`) : "over";
         const isSilent = item === "podium" && muted;

@@ -85,11 +85,10 @@ export function createShowingNews(feed: Feed, rules: ShowingTable, config: () =>
 }
 
 function asTold(showing: Showing, active: boolean, muted: boolean): ToldShowing {
-  const { id, item, byHand, content, isPreparing, pausedAtMs, lastsMs, part: at = 0, next = [] } = showing;
+  const { id, byHand, content, isPreparing, pausedAtMs, lastsMs, part: at = 0, next = [] } = showing;
   const left = leftMs(showing, performance.now());
   const of = at + 1 + next.length;
   return {
-    item,
     eventId: id,
     byHand,
     content,

@@ -83,7 +83,6 @@ export interface ShowingRules {
 
 /** A showing as its pages hear of it at one moment. */
 export interface ToldShowing {
-  item: RegionItem;
   /** The same from beginning to end, whoever hears of it when. */
   eventId: string;
   /** The operator called it up. */

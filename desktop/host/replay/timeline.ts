@@ -3,7 +3,7 @@
 import type { LivePositionsRecord } from "../../../contract/positions";
 import { LONGEST_STEP_S, type Telemetry } from "../../../contract/telemetry";
 import { newestUntil, stretchOf } from "../newest-until";
-import type { PastTelemetry } from "../simulator/tape";
+import type { PastTelemetry, TapeMoment } from "../simulator/tape";
 import { betweenFrames } from "../taking-turns";
 import type { Timing } from "../timing/timing";
 import { bytesIn, type Chunk, packRows, type Rows, sizeOf, unpackColumns, unpackRows } from "./chunk";
@@ -32,15 +32,10 @@ export interface Timeline extends ReplayStore {
   /** What was recorded of this race after a moment, by session and time. `everyS` leaves out what follows sooner. */
   telemetry(
     everyS: (sessionNum: number) => number,
-    since?: SessionMoment,
+    since?: TapeMoment,
   ): Iterable<PastTelemetry & { CamCarIdx: number }>;
   /** Session time of the newest recorded moment; before all others where there is none. */
   newest(sessionNum: number): number;
-}
-
-export interface SessionMoment {
-  sessionNum: number;
-  sessionTime: number;
 }
 
 export type RunningOrder = Pick<Timing, "positions" | "classRaces" | "lapClocks">;
