@@ -16,9 +16,8 @@ import {
 } from "three";
 import { box, matte, mesh, type Point } from "../podium-3d/materials";
 import { keepColours } from "../podium-cinematic/post";
-import { televisionMaterial } from "./display";
 import { line, rounded } from "./shapes";
-import type { roomMaterials } from "./surfaces";
+import { type roomMaterials, televisionMaterial } from "./surfaces";
 
 type Surfaces = ReturnType<typeof roomMaterials> & { trim: Material; glow: Material };
 

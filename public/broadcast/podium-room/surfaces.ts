@@ -1,4 +1,4 @@
-// Leather and paint of the red room.
+// Leather and paint of the red room, and the glass of its television.
 
 import {
   type CanvasTexture,
@@ -6,6 +6,7 @@ import {
   MeshStandardMaterial,
   NoColorSpace,
   RepeatWrapping,
+  type Texture,
 } from "three";
 import { ImprovedNoise } from "three/addons/math/ImprovedNoise.js";
 import { canvasMap, seeded } from "../podium-3d/materials";
@@ -39,6 +40,18 @@ export function roomMaterials() {
     bumpScale: 0.0007,
   });
   return { upholstery, wall, floor };
+}
+
+/** It shines by itself, and the room lies faintly on it. */
+export function televisionMaterial(picture: Texture): MeshPhysicalMaterial {
+  return new MeshPhysicalMaterial({
+    color: "#050406",
+    roughness: 0.32,
+    specularIntensity: 0.12,
+    emissive: "#ffffff",
+    emissiveMap: picture,
+    emissiveIntensity: 1.15,
+  });
 }
 
 function noiseTexture(): CanvasTexture {
