@@ -10,7 +10,6 @@ import { racewinner } from "../racewinner/graphic";
 import { standingsStage } from "../standings/stage";
 import { tower } from "../tower/graphic";
 import { trackmap } from "../trackmap/graphic";
-import { trackmap3d } from "../trackmap3d/graphic";
 
 export interface GraphicEntry extends Graphic {
   /** Imports the graphic's script, which starts by itself. */
@@ -34,7 +33,16 @@ export const GRAPHIC_PAGES: GraphicTable = {
   },
   tower: { ...tower, load: () => import("../tower-app") },
   trackmap: { ...trackmap, load: () => import("../trackmap-app") },
-  trackmap3d: { ...trackmap3d, load: () => import("../trackmap3d-app") },
+  trackmap3d: {
+    markup: `
+<div id="viewport" data-ratio="column">
+  <div id="stage"></div>
+  <div id="labels"></div>
+  <div id="loading"><strong></strong><span></span></div>
+</div>`,
+    styles: ["/css/trackmap3d.css"],
+    load: () => import("../trackmap3d-app"),
+  },
   last4laps: { ...last4laps, load: () => import("../last4laps-app") },
   laptiming: {
     markup: '<div id="lt-wrap" class="lt-wrap"></div>',
