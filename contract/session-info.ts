@@ -58,14 +58,11 @@ export interface SessionEntry {
 
 export interface ResultEntry {
   Position?: number;
-  ClassPosition?: number;
   CarIdx?: number;
   Lap?: number;
   Time?: number;
   FastestLap?: number;
   FastestTime?: number;
-  LastTime?: number;
-  LapsLed?: number;
   LapsComplete?: number;
   Incidents?: number;
   ReasonOutStr?: string;
@@ -92,7 +89,6 @@ export interface DriverEntry {
   CarIsPaceCar?: number | string | boolean;
   IsSpectator?: number | string | boolean;
   FlairName?: string;
-  FlairID?: number;
   [key: string]: unknown;
 }
 

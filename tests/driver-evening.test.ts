@@ -41,7 +41,7 @@ function seenFrom(seat: Seat, telemetry: Telemetry): Telemetry {
     ReplaySessionTime: Math.max(0, SessionTime - behindS),
     ReplayFrameNum: TAPE_FRAMES - behindS * 60,
     ReplayFrameNumEnd: isLive ? 1 : behindS * 60,
-    ...(!isLive && { CarIdxPosition: NONE, CarIdxClassPosition: NONE, CarIdxClass: NONE }),
+    ...(!isLive && { CarIdxPosition: NONE, CarIdxClass: NONE }),
   };
 }
 

@@ -377,7 +377,6 @@ export function tellSession(session: KnownSession) {
       CarIdxClass: Array.from({ length: MAX_CARS }, (_, carIdx) =>
         areHidden ? -1 : (cars[carIdx - 1]?.carClass ?? 1),
       ),
-      CarIdxClassPosition: Array.from({ length: MAX_CARS }, () => (areHidden ? -1 : 0)),
       CarIdxBestLapTime: list(-1, (_, carIdx) => officialTimes(carIdx, time).best),
       CarIdxLastLapTime: list(-1, (_, carIdx) => officialTimes(carIdx, time).last),
       CarIdxEstTime: list(0, (car) => shareOf(car, time) * lapTimeOf(car, 1)),

@@ -70,17 +70,13 @@ const CAR_RULES: Record<ListKey, Rule> = {
   CarIdxTrackSurface: WHOLE,
   CarIdxOnPitRoad: YES_NO,
   CarIdxPosition: WHOLE,
-  CarIdxClassPosition: WHOLE,
   CarIdxClass: WHOLE,
   CarIdxLastLapTime: LAP_TIME,
   CarIdxBestLapTime: LAP_TIME,
-  CarIdxBestLapNum: WHOLE,
   CarIdxEstTime: MILLISECONDS,
-  CarIdxF2Time: MILLISECONDS,
   CarIdxTireCompound: WHOLE,
   CarIdxSessionFlags: "bits",
   CarIdxSteer: MILLIRADIANS,
-  CarIdxFastRepairsUsed: WHOLE,
 };
 
 const POSITION_RULES: Record<Exclude<keyof Position, "carIdx">, Rule> = {

@@ -75,7 +75,7 @@ test("a frame arrives as the simulator laid it out, its drivers with all their a
 });
 
 test("the running order stands without the values that this simulator does not have", () => {
-  memory = createSimulatorMemory(undefined, ["CarIdxSteer", "CarIdxTireCompound", "CarIdxFastRepairsUsed"]);
+  memory = createSimulatorMemory(undefined, ["CarIdxSteer", "CarIdxTireCompound"]);
   play(1500, 3);
   const [ours, theirs] = [createTiming(), createTiming()];
   const document = readSessionText(frames[0]!.sessionText!)!;
