@@ -1,9 +1,8 @@
 // What can be asked of the simulator's replay itself. Every answer comes once frames show the effect.
 
-import type { HostAnswer } from "../../../contract/bridge";
 import { isObject } from "../../../public/js/common/is-object";
 import type { DirectorConsole } from "../direction/console";
-import { type Command, LEADER, type ReplayControls, type ReplayDesk } from "../direction/desk";
+import { LEADER, type ReplayDesk } from "../direction/desk";
 import type { Operations } from "./bridge";
 
 type ReplayOperation =
@@ -13,10 +12,6 @@ export function createReplayOperations(
   desk: ReplayDesk,
   { byHand }: Pick<DirectorConsole, "byHand">,
 ): Pick<Operations, ReplayOperation> {
-  function command<Extra>(give: (controls: ReplayControls) => Command<Extra>): Promise<HostAnswer<Extra>> {
-    return byHand((controls) => give(controls).done);
-  }
-
   return {
     replayState: desk.state,
     replayGoto(sessionNum, sessionTimeMs, frameNum, options) {
@@ -25,15 +20,15 @@ export function createReplayOperations(
         typeof frameNum === "number"
           ? { frameNum }
           : { sessionNum: numberFrom(sessionNum), sessionTimeMs: numberFrom(sessionTimeMs) };
-      return command(({ seek }) =>
+      return byHand(({ seek }) =>
         seek(place, { afterSeconds: optionalNumber(afterSeconds), timeoutMs: optionalNumber(timeoutMs) }),
       );
     },
-    replayPlay: () => command(({ setSpeed }) => setSpeed(1)),
-    replayPause: () => command(({ setSpeed }) => setSpeed(0)),
-    replaySpeed: (speed) => command(({ setSpeed }) => setSpeed(numberFrom(speed))),
+    replayPlay: () => byHand(({ setSpeed }) => setSpeed(1)),
+    replayPause: () => byHand(({ setSpeed }) => setSpeed(0)),
+    replaySpeed: (speed) => byHand(({ setSpeed }) => setSpeed(numberFrom(speed))),
     replayCamera: (car, group, groupName) =>
-      command(({ pointCamera }) =>
+      byHand(({ pointCamera }) =>
         pointCamera({
           // The camera follows whoever leads where a clip is about no car of its own.
           car: String(car ?? "") || LEADER,

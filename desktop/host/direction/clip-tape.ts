@@ -67,7 +67,7 @@ export function createClipTape({ desk, session, liveOrder, newest }: ClipTapePar
     const cars = [CamCarIdx, ...liveOrder().map(({ carIdx }) => carIdx)];
     const car = driversOf(session()).get(cars.find(isDriving) ?? CamCarIdx)?.carNumber;
     // Live it is, whatever the camera does.
-    if (car !== undefined) await controls().pointCamera({ car, group }).done;
+    if (car !== undefined) await controls().pointCamera({ car, group });
   }
 
   return {
@@ -94,7 +94,7 @@ export function createClipTape({ desk, session, liveOrder, newest }: ClipTapePar
 
 /** The desk only says that nothing happened; the operator wants to know what did not. */
 async function reached(command: Command, key: string): Promise<void> {
-  const answer: HostAnswer = await command.done;
+  const answer: HostAnswer = await command;
   if (answer.ok) return;
   throw new PlayerFault(answer.code === "replay.notReached" ? { key } : { message: messageOf(answer) });
 }

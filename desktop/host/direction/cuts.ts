@@ -36,11 +36,11 @@ export function createCuts({ controls, stingers, session }: CutParts): Cuts {
   async function cut({ carIdx, group }: CarShot): Promise<HostAnswer> {
     const car = driversOf(session()).get(carIdx)?.carNumber;
     if (car === undefined) return refuse("director.unknownCar");
-    return named(await controls.pointCamera({ car, groupName: group }).done, "director.cameraStayed");
+    return named(await controls.pointCamera({ car, groupName: group }), "director.cameraStayed");
   }
 
   async function setSpeed(speed: number): Promise<HostAnswer> {
-    return named(await controls.setSpeed(speed).done, "director.speedStayed");
+    return named(await controls.setSpeed(speed), "director.speedStayed");
   }
 
   /** Whatever became of the picture, no card stays over it. */
@@ -68,7 +68,7 @@ export function createCuts({ controls, stingers, session }: CutParts): Cuts {
     jump: ({ sessionNum, sessionTime }, shot, card) =>
       beneath(card, async () => {
         const sessionTimeMs = Math.round(Math.max(0, sessionTime) * 1000);
-        const landed = controls.seek({ sessionNum, sessionTimeMs }).done;
+        const landed = controls.seek({ sessionNum, sessionTimeMs });
         const answers = await Promise.all([
           landed.then((answer) => named(answer, "director.replayStayed")),
           setSpeed(1),
@@ -78,7 +78,7 @@ export function createCuts({ controls, stingers, session }: CutParts): Cuts {
       }),
     returnToLive: (shot, card, onBack = () => {}) =>
       beneath(card, async () => {
-        const live = await controls.returnToLive().done;
+        const live = await controls.returnToLive();
         if (!live.ok) return named(live, "director.notLive");
         const answer = shot ? await cut(shot) : OK;
         onBack();

@@ -61,12 +61,8 @@ export interface Shot {
   groupName?: string;
 }
 
-export interface Command<Extra = unknown> {
-  /** At once: it was refused, or is on its way. */
-  sent: HostAnswer<Extra>;
-  /** As soon as frames show its effect, or none by its deadline. */
-  done: Promise<HostAnswer<Extra>>;
-}
+/** Answers as soon as frames show its effect, or none by its deadline. */
+export type Command<Extra = unknown> = Promise<HostAnswer<Extra>>;
 
 export interface DeskParts {
   simulator: Pick<Simulator, "connected" | "send">;
@@ -126,7 +122,7 @@ export function createReplayDesk({ simulator, session, tape, isPictureTaken }: D
     extra: Extra,
   ): Command<Extra> {
     pending.get(kind)?.settle(NOT_REACHED);
-    const done = new Promise<HostAnswer<Extra>>((resolve) => {
+    return new Promise((resolve) => {
       let timers: NodeJS.Timeout[] = [];
       const awaitEffect = (sendAgainInMs: number) => {
         timers.forEach(clearTimeout);
@@ -144,9 +140,8 @@ export function createReplayDesk({ simulator, session, tape, isPictureTaken }: D
       pending.set(kind, { isDone, settle, awaitEffect });
       // While it looks for a moment, the simulator may put off all else, or not hear of it.
       if (kind === "position" || !pending.has("position")) awaitEffect(deadlineMs - SEND_AGAIN_MS);
+      simulator.send(order);
     });
-    simulator.send(order);
-    return { sent: { ok: true, ...extra }, done };
   }
 
   function seek(
@@ -318,5 +313,5 @@ export function createReplayDesk({ simulator, session, tape, isPictureTaken }: D
 }
 
 function refused(refusal: Refusal): Command<never> {
-  return { sent: refusal, done: Promise.resolve(refusal) };
+  return Promise.resolve(refusal);
 }
