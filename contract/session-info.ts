@@ -9,7 +9,6 @@ export interface SessionInfoRecord {
     TrackLength?: string;
     TrackDisplayName?: string;
     TrackDisplayShortName?: string;
-    TrackConfigName?: string;
     TrackCity?: string;
     TrackCountry?: string;
     TrackCountryName?: string;
@@ -18,7 +17,6 @@ export interface SessionInfoRecord {
     TrackLongitude?: string;
     SeriesID?: number;
     SeasonID?: number;
-    SessionID?: number;
     SubSessionID?: number;
     LeagueID?: number;
     RaceWeek?: number;
@@ -64,7 +62,6 @@ export interface ResultEntry {
   FastestLap?: number;
   FastestTime?: number;
   LapsComplete?: number;
-  Incidents?: number;
   ReasonOutStr?: string;
   [key: string]: unknown;
 }
