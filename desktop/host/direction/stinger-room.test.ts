@@ -154,3 +154,18 @@ test("the picture doesn't wait for a scene that nobody sees", async () => {
   open("/fullscreen.html", "obs", true);
   expect(await changesAfter()).toBe(alone);
 });
+
+test("nobody waits for ever because the clock has moved on between two looks at it", async () => {
+  open();
+  const now = performance.now.bind(performance);
+  let lateMs = 0;
+  let lookTakesMs = 0;
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => now() + (lateMs += lookTakesMs));
+  for (; lookTakesMs < 5; lookTakesMs += 0.25) {
+    const changed = vi.fn();
+    void room.cover({ kind: "cut" }).then(changed);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(changed).toHaveBeenCalledOnce();
+  }
+  clock.mockRestore();
+});

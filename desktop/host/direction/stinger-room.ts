@@ -104,9 +104,9 @@ export function createStingerRoom({ feed, config, session, isCovered }: StingerR
     const next = stepStinger(stinger, event, serverTime());
     stinger = next;
     if (next.phase !== phase) tell();
-    const isStill = ({ id, isOver }: (typeof waiting)[number]) => id === next.id && !isOver(next);
-    const over = waiting.filter((each) => !isStill(each));
-    waiting = waiting.filter(isStill);
+    // Each is asked once: the clock moves on, and whoever gave two answers would never hear that his wait is over.
+    const over = waiting.filter(({ id, isOver }) => id !== next.id || isOver(next));
+    waiting = waiting.filter((each) => !over.includes(each));
     if (next.phase === "release") {
       clearInterval(timer);
       stinger = undefined;
