@@ -5,7 +5,6 @@ import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-week
 import { type OpenedPage, openBridge, openFeed, openPage } from "./support/host";
 import { startOwnHost } from "./support/own-host";
 
-const PATIENTLY = { timeout: 60_000 };
 const TV_CAMERA = 11;
 
 /** The graphics that a viewer sees. */
@@ -42,7 +41,7 @@ async function openQualifying() {
 
   await switchTag(false);
   const time = setInterval(() => (clockMs += 100), 100);
-  await expect.poll(() => lapCards.count(), PATIENTLY).toBe(3);
+  await expect.poll(() => lapCards.count()).toBe(3);
   clearInterval(time);
 
   return {
@@ -61,7 +60,7 @@ async function openQualifying() {
 
 test("lap cards and name tag share their place as the operator says, and nothing flickers between them", async () => {
   const { host, panel, page, lapCards, nameTag, switchTag, lookAt } = await openQualifying();
-  const expectShown = (...graphics: string[]) => expect.poll(() => shown(page), PATIENTLY).toEqual(graphics);
+  const expectShown = (...graphics: string[]) => expect.poll(() => shown(page)).toEqual(graphics);
   await expectShown("laptiming");
   const feed = openFeed(host, "nametag");
 
@@ -82,7 +81,7 @@ test("lap cards and name tag share their place as the operator says, and nothing
     const cards = await rectsOf(lapCards);
     return pixelsApart(tag.bottom, cards[0].top);
   };
-  await expect.poll(placeOfTag, PATIENTLY).toBe(9);
+  await expect.poll(placeOfTag).toBe(9);
   await expectShown("laptiming");
 
   // "Show now" takes the place of the cards, for as long as the tag stays.

@@ -3,7 +3,6 @@ import { openStillGraphic } from "./support/graphic-page";
 import type { OpenedPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
 
-const PATIENTLY = { timeout: 60_000 };
 /** Shares of the lap at the usual circuit's first corners, and on the straight behind the second. */
 const [TURN_1, BEHIND_IT, TURN_2, STRAIGHT] = [0.0905, 0.106, 0.1215, 0.145];
 let stage: Stage;
@@ -39,17 +38,17 @@ const shown = (page: OpenedPage) =>
 test("a corner's number closes before the next one opens", async () => {
   const page = await openCorner();
   drive(TURN_1);
-  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 1 at 0");
+  await expect.poll(() => shown(page)).toBe("is-entering 1 at 0");
   await page.clock.runFor(500);
   expect(await shown(page)).toBe("stands 1");
   drive(TURN_2);
-  await expect.poll(() => shown(page), PATIENTLY).toBe("is-exiting 1 at 0");
+  await expect.poll(() => shown(page)).toBe("is-exiting 1 at 0");
   await page.clock.runFor(400);
   expect(await shown(page)).toMatch(/^is-entering 2 at \d\d?$/);
   await page.clock.runFor(500);
   expect(await shown(page)).toBe("stands 2");
   drive(TURN_2, { CarIdxOnPitRoad: [false, true] });
-  await expect.poll(() => shown(page), PATIENTLY).toBe("is-exiting 2 at 0");
+  await expect.poll(() => shown(page)).toBe("is-exiting 2 at 0");
   await page.clock.runFor(400);
   expect(await shown(page)).toBe("is-hidden");
 });
@@ -57,24 +56,24 @@ test("a corner's number closes before the next one opens", async () => {
 test("a number can be read, also where the car is through the corner sooner", async () => {
   const page = await openCorner();
   drive(TURN_1);
-  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 1 at 0");
+  await expect.poll(() => shown(page)).toBe("is-entering 1 at 0");
   await page.clock.runFor(500);
   drive(BEHIND_IT);
   // It arrives after that frame.
   stage.send("CornerConfig", { visible: true, opacity: 50 });
   const opacity = () => page.locator(".corner-stage").evaluate((stage) => getComputedStyle(stage).opacity);
-  await expect.poll(opacity, PATIENTLY).toBe("0.5");
+  await expect.poll(opacity).toBe("0.5");
   expect(await shown(page)).toBe("stands 1");
   await page.clock.runFor(1200);
   drive(BEHIND_IT);
-  await expect.poll(() => shown(page), PATIENTLY).toBe("is-exiting 1 at 0");
+  await expect.poll(() => shown(page)).toBe("is-exiting 1 at 0");
 });
 
 test("called up between two corners it shows the last one, for as long as it was asked to", async () => {
   const page = await openCorner();
   drive(STRAIGHT);
   stage.send("CornerPreview", { active: true, durationMs: 3000 });
-  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 2 at 0");
+  await expect.poll(() => shown(page)).toBe("is-entering 2 at 0");
   await page.clock.runFor(2500);
   expect(await shown(page)).toBe("stands 2");
   await page.clock.runFor(1000);
@@ -84,7 +83,7 @@ test("called up between two corners it shows the last one, for as long as it was
 test("a replay shows the number as it came then, or at once where nobody noted it", async () => {
   const page = await openCorner();
   drive(TURN_1);
-  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 1 at 0");
+  await expect.poll(() => shown(page)).toBe("is-entering 1 at 0");
   const replay = (lapPct: number, corner?: object) =>
     stage.send("HighlightSnapshot", {
       _playbackClock: { paused: true, speed: 0 },
@@ -97,14 +96,14 @@ test("a replay shows the number as it came then, or at once where nobody noted i
     });
   stage.send("PlaybackModeState", { corner: true });
   replay(TURN_1, { phase: "entering", currentLabel: "7", targetLabel: "7", transitionRemainingMs: 150 });
-  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 7 at 300");
+  await expect.poll(() => shown(page)).toBe("is-entering 7 at 300");
   replay(TURN_2);
-  await expect.poll(() => shown(page), PATIENTLY).toBe("stands 2");
+  await expect.poll(() => shown(page)).toBe("stands 2");
   stage.send("CornerPreview", { label: "5" });
-  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 5 at 0");
+  await expect.poll(() => shown(page)).toBe("is-entering 5 at 0");
   replay(STRAIGHT);
-  await expect.poll(() => shown(page), PATIENTLY).toBe("is-hidden");
+  await expect.poll(() => shown(page)).toBe("is-hidden");
   stage.send("CornerPreview", { active: false });
   stage.send("PlaybackModeState", { corner: false });
-  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 1 at 0");
+  await expect.poll(() => shown(page)).toBe("is-entering 1 at 0");
 });

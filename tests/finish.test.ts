@@ -51,11 +51,11 @@ test("a race against the clock is over when its winner crosses the line, and eac
   const page = await openPage(host, "/left.html?target=obs", { width: 480, height: 1080 });
   const tower = page.frameLocator("iframe").first();
   const line = () => tower.locator("#lap").textContent();
-  await expect.poll(line, { timeout: 20_000 }).toBe("FINAL LAP");
+  await expect.poll(line).toBe("FINAL LAP");
   expect((feed.last("LivePositions") as unknown as LivePositionsRecord).meta.sessionState).toBe(5);
 
-  await expect.poll(line, { timeout: 60_000 }).toBe("RACE FINISHED");
-  await expect.poll(() => tower.locator(".row.finished").count(), { timeout: 30_000 }).toBeGreaterThan(3);
+  await expect.poll(line).toBe("RACE FINISHED");
+  await expect.poll(() => tower.locator(".row.finished").count()).toBeGreaterThan(3);
   const orders = feed.messages.filter(({ event }) => event === "LivePositions").map(({ data }) => data);
   for (const { meta, positions } of orders as unknown as LivePositionsRecord[]) {
     const home = positions.filter(({ isFinished }) => isFinished);

@@ -51,7 +51,7 @@ async function expectRunningOrder(page: OpenedPage, host: RunningHost): Promise<
     const seen = await surnamesSeen();
     return seen.length >= 10 && namesTold().every((name, place) => name.endsWith(seen[place]!));
   };
-  await expect.poll(areTheSame, { timeout: 30_000 }).toBe(true);
+  await expect.poll(areTheSame).toBe(true);
 }
 
 test("a source in the stream shows the race, and shows it again after the host was gone", async () => {

@@ -10,7 +10,6 @@ import { startOwnHost } from "./support/own-host";
 import { type Stage, startStage } from "./support/stage";
 
 const QUALIFYING = 1;
-const PATIENTLY = { timeout: 60_000 };
 const SIZE = { width: 960, height: 220 };
 
 let stage: Stage | undefined;
@@ -91,7 +90,7 @@ test("any moment can be drawn, in any order, and what stands still writes nothin
   for (const entryMs of [240, 480, 120, 240, 480]) {
     stage.send("HighlightSnapshot", replayedFrame(moment, entryMs));
     const there = page.locator(`.lt-card[style*="--entry: ${entryMs};"]`);
-    await expect.poll(() => there.count(), PATIENTLY).toBe(3);
+    await expect.poll(() => there.count()).toBe(3);
     const look = await lookOfCards(page);
     expect(drawn.get(entryMs) ?? look).toEqual(look);
     drawn.set(entryMs, look);
@@ -127,7 +126,7 @@ test.each([
   const isHeard = async (obsOpacity: number) => {
     stage!.send("LaptimingConfig", { obsOpacity } as HostMessages["LaptimingConfig"]);
     const wrap = page.locator(`#lt-wrap[style*="opacity: ${obsOpacity / 100}"]`);
-    await expect.poll(() => wrap.count(), PATIENTLY).toBe(1);
+    await expect.poll(() => wrap.count()).toBe(1);
   };
   stage.send("LivePresentationBaseline", { baselineSessionNum, presentations: { laptiming: state } });
   await isHeard(90);
@@ -135,7 +134,7 @@ test.each([
 
   stage.send("PlaybackModeState", { laptiming: true });
   stage.send("HighlightSnapshot", replayedFrame(moment, 480));
-  await expect.poll(count, PATIENTLY).toBe(3);
+  await expect.poll(count).toBe(3);
   stage.send("PlaybackModeState", { laptiming: false });
   await isHeard(80);
   expect(await count()).toBe(cards);
@@ -146,8 +145,7 @@ test.each([
 const cardsOnAir = (page: OpenedPage) => page.frameLocator('iframe[title="laptiming"]');
 
 const countCards = (page: OpenedPage) => cardsOnAir(page).locator(".lt-card").count();
-const expectThreeCards = (page: OpenedPage) =>
-  expect.poll(() => countCards(page), PATIENTLY).toBeGreaterThanOrEqual(3);
+const expectThreeCards = (page: OpenedPage) => expect.poll(() => countCards(page)).toBeGreaterThanOrEqual(3);
 
 /** As on a PC whose clock is set back an hour, again and again. */
 const turnClockBack = (page: OpenedPage) =>
@@ -172,7 +170,7 @@ function replayOn(page: OpenedPage, simulator: Simulator) {
   return async (sessionTime: number) => {
     const sessionTimeMs = sessionTime * 1000;
     simulator.send({ kind: "replayToSessionTime", sessionNum: QUALIFYING, sessionTimeMs });
-    await expect.poll(() => replayedTime, PATIENTLY).toBeCloseTo(sessionTime, 1);
+    await expect.poll(() => replayedTime).toBeCloseTo(sessionTime, 1);
     await twoPicturesLater(page);
     return readCards(cardsOnAir(page));
   };
@@ -193,21 +191,21 @@ test("cards come on air by themselves, by hand, and again in a replay", async ()
   await overTheGame.reload();
   await expectThreeCards(overTheGame);
   const entering = cardsOnAir(overTheGame).locator(".entering");
-  await expect.poll(() => entering.count(), PATIENTLY).toBe(0);
+  await expect.poll(() => entering.count()).toBe(0);
   // A source that is switched on later joins the page over the game, and need not wait for a whole lap.
   await inStream.reload();
   await expectThreeCards(inStream);
-  await expect.poll(() => region()?.visible, PATIENTLY).toEqual(["laptiming"]);
+  await expect.poll(() => region()?.visible).toEqual(["laptiming"]);
   const moment = sessionTime();
 
   expect(await panel.call("showOverlayNow", "laptiming")).toMatchObject({ ok: true });
   // What is left of its six seconds when the message goes out.
   const preview = { previewDurationMs: expect.any(Number), eventId: expect.any(String) };
-  await expect.poll(() => feed.last("LaptimingPreview"), PATIENTLY).toEqual(preview);
-  await expect.poll(() => countCards(inStream), PATIENTLY).toBe(1);
+  await expect.poll(() => feed.last("LaptimingPreview")).toEqual(preview);
+  await expect.poll(() => countCards(inStream)).toBe(1);
   // A replay that begins meanwhile would show that one card, too.
   await expectThreeCards(inStream);
-  await expect.poll(sessionTime, PATIENTLY).toBeGreaterThan(moment + 3);
+  await expect.poll(sessionTime).toBeGreaterThan(moment + 3);
 
   expect(await panel.call("setPlaybackMode", "bottom", true)).toMatchObject({ ok: true });
   simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
@@ -217,7 +215,7 @@ test("cards come on air by themselves, by hand, and again in a replay", async ()
   expect(await cardsAt(moment)).toEqual(first);
 
   await panel.call("setPlaybackMode", "bottom", false);
-  await expect.poll(() => readCards(cardsOnAir(inStream)), PATIENTLY).not.toEqual(first);
+  await expect.poll(() => readCards(cardsOnAir(inStream))).not.toEqual(first);
   expect(overTheGame.errors.concat(inStream.errors)).toEqual([]);
 });
 
@@ -230,17 +228,15 @@ test("whom the operator chooses has his card in every session, and stands with a
   // A race is not ticked for cards that come by themselves.
   await panel.call("setLaptimingConfig", { autoMode: false, manualDrivers: ["10", "3"] });
   await panel.call("setLast4LapsConfig", { showDuration: 60 });
-  await expect.poll(() => countCards(page), PATIENTLY).toBe(2);
+  await expect.poll(() => countCards(page)).toBe(2);
 
   const edgesOf = async (item: string, selector: string) => {
     const box = await page.frameLocator(`iframe[title=${item}]`).locator(selector).first().boundingBox();
     return box && { top: Math.round(box.y), bottom: Math.round(box.y + box.height) };
   };
   const strip = () => edgesOf("last4laps", ".last4-card.show");
-  await expect
-    .poll(strip, PATIENTLY)
-    .toMatchObject({ bottom: (await edgesOf("laptiming", ".lt-card"))!.top - 9 });
+  await expect.poll(strip).toMatchObject({ bottom: (await edgesOf("laptiming", ".lt-card"))!.top - 9 });
   const tag = () => edgesOf("nametag", "#nametag.show");
-  await expect.poll(tag, PATIENTLY).toMatchObject({ bottom: (await strip())!.top - 9 });
+  await expect.poll(tag).toMatchObject({ bottom: (await strip())!.top - 9 });
   expect(page.errors).toEqual([]);
 });

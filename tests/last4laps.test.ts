@@ -3,7 +3,6 @@ import type { ComparedLaps, HostMessages, Last4LapsShow } from "../contract/feed
 import { openGraphic } from "./support/graphic-page";
 import { type Stage, startStage } from "./support/stage";
 
-const PATIENTLY = { timeout: 60_000 };
 let stage: Stage;
 afterEach(() => stage.stop());
 
@@ -38,7 +37,7 @@ test("two rivals' laps stand side by side, and another rival comes in place", as
   const heading = ["LAST 4 LAPS", "LAP 9", "LAP 10", "LAP 11", "LAP 12"];
   const laps = ["1", "MONTEVERDE", "1:24.999", "-0.483", "1:26.200", "0:59.900"];
   await expect
-    .poll(lines, PATIENTLY)
+    .poll(lines)
     .toEqual([...heading, ...laps, "2", "ÅKERHIELM", "-0.000", "1:25.100", "-1.200", "—"]);
 
   const card = page.locator(".last4-card");
@@ -49,11 +48,11 @@ test("two rivals' laps stand side by side, and another rival comes in place", as
     ...show,
     rows: [leader, row(3, "Quiroga-Ibáñez-Monteverde", -0.1, 85.2, 86.1, 61)],
   });
-  await expect.poll(lines, PATIENTLY).toContain("QUIROGA-IBÁÑEZ-MONTEVERDE");
+  await expect.poll(lines).toContain("QUIROGA-IBÁÑEZ-MONTEVERDE");
   expect(await shownMs(), "nothing comes in again").toBeGreaterThanOrEqual(before);
 
   stage.send("Last4LapsConfig", { enabled: false } as HostMessages["Last4LapsConfig"]);
-  await expect.poll(lines, PATIENTLY).toEqual([]);
+  await expect.poll(lines).toEqual([]);
   const reported = stage.heard.filter(({ event }) => event === "OverlayActivity").map(({ active }) => active);
   expect(reported).toEqual([true, false]);
 });

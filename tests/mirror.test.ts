@@ -16,7 +16,6 @@ import { findBrowser, root } from "../workshop/setup.mjs";
 import { type HostAddress, type OpenedPage, openBridge, openPage } from "./support/host";
 import { type OutsideWorld, openOutsideWorld } from "./support/outside-world";
 
-const PATIENTLY = { timeout: 60_000 };
 const CODE = "SECRET-c0de";
 
 const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-mirror-"));
@@ -83,36 +82,36 @@ test("a web page shows in the stream as it is, and takes the operator's mouse an
   ]);
   const answer = await panel.call("setBrowserConfig", { url: world.dashboard, outputs: both });
   expect(answer).toMatchObject({ ok: true, browser: { url: world.dashboard, outputs: both } });
-  await expect.poll(browserState, PATIENTLY).toBe("ready");
-  await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("255,0,0,128");
+  await expect.poll(browserState).toBe("ready");
+  await expect.poll(() => colourAt(inStream, 50, 50)).toBe("255,0,0,128");
   expect(await colourAt(inStream, 150, 150)).toBe("0,0,0,0");
 
   // Clicks are the game's until the operator says otherwise.
   expect(browserWindow()).toMatchObject({ takesInput: false, bounds: { x: 240, y: 120, ...size } });
   await overTheGame.mouse.click(50, 50);
   expect(await panel.call("setBrowserInteractive", true)).toEqual({ ok: true });
-  await expect.poll(browserState, PATIENTLY).toBe("interactive");
+  await expect.poll(browserState).toBe("interactive");
   expect(browserWindow()).toMatchObject({ takesInput: true });
   expect(await colourAt(overTheGame, 50, 50)).not.toBe("0,255,0,255");
   // Viewers need not see what he types there.
-  await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,0,0,0");
+  await expect.poll(() => colourAt(inStream, 50, 50)).toBe("0,0,0,0");
 
-  await expect.poll(() => mouseUse(overTheGame), PATIENTLY).toBe("usesPage");
+  await expect.poll(() => mouseUse(overTheGame)).toBe("usesPage");
   await overTheGame.mouse.click(50, 50);
   await overTheGame.mouse.click(300, 20);
   await overTheGame.keyboard.type("pit now");
   const endOfBar = () => colourAt(overTheGame, 76, 110);
-  await expect.poll(endOfBar, PATIENTLY).toBe("0,255,0,255");
+  await expect.poll(endOfBar).toBe("0,255,0,255");
   await overTheGame.mouse.wheel(0, 100);
-  await expect.poll(endOfBar, PATIENTLY).toBe("0,0,255,255");
+  await expect.poll(endOfBar).toBe("0,0,255,255");
   await panel.call("setBrowserInteractive", false);
-  await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,255,0,255");
+  await expect.poll(() => colourAt(inStream, 50, 50)).toBe("0,255,0,255");
 
   // Nothing moves on the page any more, and the stream shows it again all the same.
   await panel.call("setBrowserConfig", { outputs: { game: true, obs: false } });
-  await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,0,0,0");
+  await expect.poll(() => colourAt(inStream, 50, 50)).toBe("0,0,0,0");
   await panel.call("setBrowserConfig", { outputs: both });
-  await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,255,0,255");
+  await expect.poll(() => colourAt(inStream, 50, 50)).toBe("0,255,0,255");
 
   // It has had time enough to ask for everything.
   expect(world.askedOfOwn).toEqual([]);
@@ -128,21 +127,21 @@ test("a page at home shows when it was typed, and no page gets there by itself",
   ] as const;
   for (const [url, code] of outOfReach) {
     expect(await panel.call("setBrowserConfig", { url, outputs: both })).toMatchObject({ ok: true });
-    await expect.poll(() => panel.call("getBrowserStatus"), PATIENTLY).toEqual({ state: "error", code });
+    await expect.poll(() => panel.call("getBrowserStatus")).toEqual({ state: "error", code });
   }
   expect(world.askedOfOwn).toEqual([]);
   await panel.call("setBrowserConfig", { url: world.operatorsOwn, outputs: both });
-  await expect.poll(browserState, PATIENTLY).toBe("ready");
+  await expect.poll(browserState).toBe("ready");
   expect(world.askedOfOwn).toContain("/");
 });
 
 test("an address that is there already loads once more", async () => {
   await panel.call("setBrowserConfig", { url: world.operatorsOwn, outputs: both });
-  await expect.poll(browserState, PATIENTLY).toBe("ready");
+  await expect.poll(browserState).toBe("ready");
   const timesLoaded = () => world.askedOfOwn.filter((path) => path === "/").length;
   const before = timesLoaded();
   await panel.call("setBrowserConfig", { url: world.operatorsOwn, outputs: both });
-  await expect.poll(timesLoaded, PATIENTLY).toBe(before + 1);
+  await expect.poll(timesLoaded).toBe(before + 1);
   // Anything else about it leaves the page as it is.
   await panel.call("setBrowserConfig", { outputs: { game: true, obs: false } });
   expect(timesLoaded()).toBe(before + 1);
@@ -150,7 +149,7 @@ test("an address that is there already loads once more", async () => {
 
 test("a page that crashes or hangs comes back by itself", async () => {
   await panel.call("setBrowserConfig", { url: world.dashboard, outputs: both });
-  await expect.poll(browserState, PATIENTLY).toBe("ready");
+  await expect.poll(browserState).toBe("ready");
   let seen = panel.notices.length;
   const states = () =>
     panel.notices
@@ -158,11 +157,11 @@ test("a page that crashes or hangs comes back by itself", async () => {
       .filter(({ notice }) => notice === "onBrowserStatus")
       .map(({ payload }) => (payload as MirrorStatus).state);
   for (const id of rendererProcesses()) process.kill(id, "SIGKILL");
-  await expect.poll(states, PATIENTLY).toEqual(["recovering", "ready"]);
+  await expect.poll(states).toEqual(["recovering", "ready"]);
 
   seen = panel.notices.length;
   await panel.call("setBrowserConfig", { url: `${world.dashboard}hangs-once` });
-  await expect.poll(states, PATIENTLY).toEqual(["loading", "ready", "recovering", "ready"]);
+  await expect.poll(states).toEqual(["loading", "ready", "recovering", "ready"]);
 });
 
 /** Of the browser that this test started. */
@@ -187,13 +186,13 @@ test("a page on which something moves takes every size that it is given", async 
     inStream
       .locator("img")
       .evaluate((picture: HTMLImageElement) => [picture.naturalWidth, picture.naturalHeight]);
-  await expect.poll(size, PATIENTLY).toEqual([960, 540]);
+  await expect.poll(size).toEqual([960, 540]);
   // Sooner or later the browser is just taking a picture.
   for (let width = 300; width < 900; width += 50) {
     await panel.call("setBrowserConfig", { width, height: 400 });
     await inStream.waitForTimeout(width % 130);
     await panel.call("setBrowserConfig", { width, height: 300 });
-    await expect.poll(size, PATIENTLY).toEqual([width, 300]);
+    await expect.poll(size).toEqual([width, 300]);
   }
   await panel.call("setBrowserConfig", { width: 960, height: 540 });
 });
@@ -210,11 +209,11 @@ test("the chat shows in the operator's colours, with sample messages to place it
   expect(await preview()).toEqual({ ok: true });
   expect(await chatState()).toBe("preview");
   const inStream = await openPage(hostAddress, "/streamlabs.html?target=obs", { width: 280, height: 760 });
-  await expect.poll(() => colourAt(inStream, 270, 755), PATIENTLY).toBe("16,32,48,255");
+  await expect.poll(() => colourAt(inStream, 270, 755)).toBe("16,32,48,255");
   expect(await colourAt(inStream, 270, 5)).toBe("0,0,0,0");
   // They leave again, and the page is as empty as the chat.
-  await expect.poll(chatState, PATIENTLY).toBe("ready");
-  await expect.poll(() => colourAt(inStream, 270, 755), PATIENTLY).toBe("0,0,0,0");
+  await expect.poll(chatState).toBe("ready");
+  await expect.poll(() => colourAt(inStream, 270, 755)).toBe("0,0,0,0");
   expect(log.join()).not.toContain(CODE);
   expect(world.askedOfOwn).not.toContain("/chat");
 });
@@ -223,12 +222,12 @@ test("the window is dragged over the game and stays where it was left", async ()
   await panel.call("setBrowserConfig", { url: world.dashboard, outputs: both });
   const overTheGame = await openPage(hostAddress, "/browser.html?target=game", { width: 960, height: 540 });
   expect(await panel.call("enterBrowserDragMode")).toEqual({ ok: true });
-  await expect.poll(() => mouseUse(overTheGame), PATIENTLY).toBe("movesWindow");
+  await expect.poll(() => mouseUse(overTheGame)).toBe("movesWindow");
   await overTheGame.mouse.move(100, 100);
   await overTheGame.mouse.down();
   await overTheGame.mouse.move(160, 130, { steps: 4 });
   await overTheGame.mouse.up();
-  await expect.poll(() => browserWindow()?.bounds, PATIENTLY).toMatchObject({ x: 300, y: 150 });
+  await expect.poll(() => browserWindow()?.bounds).toMatchObject({ x: 300, y: 150 });
   await panel.call("finishBrowserDragMode");
   expect((await panel.call("getConfig")).browser).toMatchObject({ posX: 300, posY: 150 });
   expect(browserWindow()?.bounds).toMatchObject({ x: 300, y: 150 });
@@ -240,7 +239,7 @@ test("whoever closes the panel gives the mouse back to the game", async () => {
     await panel.call(use, true);
     expect(browserWindow()).toMatchObject({ takesInput: true });
     panel.close();
-    await expect.poll(() => browserWindow()?.takesInput, PATIENTLY).toBe(false);
+    await expect.poll(() => browserWindow()?.takesInput).toBe(false);
     panel = await openBridge(hostAddress);
   }
 });

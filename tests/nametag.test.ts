@@ -11,7 +11,6 @@ const DRIVERS = [
   { CarIdx: 7, UserName: "Joost van der Meulen", CarNumber: "14", FlairName: "Netherlands" },
   { CarIdx: 9, UserName: "Konstantinos Papadimitropoulos", CarNumber: "131", IsSpectator: 1 },
 ];
-const PATIENTLY = { timeout: 60_000 };
 
 let stage: Stage;
 let sessionTime = 500;
@@ -42,7 +41,7 @@ async function look(CamCarIdx: number): Promise<string> {
   stage.send("Telemetry", { SessionNum: 2, SessionTime: sessionTime, CamCarIdx });
   const answer = () =>
     stage.heard.find((message) => message["sessionTime"] === sessionTime) as TimelinePresentation | undefined;
-  await expect.poll(answer, PATIENTLY).toBeTruthy();
+  await expect.poll(answer).toBeTruthy();
   const { carIdx, phase } = answer()!.state as { carIdx: number; phase: string };
   return phase === "showing" ? `${phase} ${carIdx}` : phase;
 }
@@ -244,7 +243,7 @@ test("opens in its place, whatever lap times have cut it short, and moves only t
   const placeOfTag = () => wrap.evaluate((element) => getComputedStyle(element).bottom);
   const callUp = async (name: string) => {
     stage.send("NametagRequest", { carIdx: name === "Aino" ? 3 : 7, durationMs: 5000 });
-    await expect.poll(async () => (await cards(page)).join(), PATIENTLY).toContain(name);
+    await expect.poll(async () => (await cards(page)).join()).toContain(name);
   };
   await callUp("Aino");
   stage.show("bottom", ["last4laps"]);
@@ -261,9 +260,9 @@ test("opens in its place, whatever lap times have cut it short, and moves only t
 
   stage.show("bottom", []);
   stage.show("bottom", ["nametag"]);
-  await expect.poll(placeOfTag, PATIENTLY).toBe("12px");
+  await expect.poll(placeOfTag).toBe("12px");
   stage.show("bottom", ["last4laps", "nametag"]);
-  await expect.poll(placeOfTag, PATIENTLY).toBe("131px");
+  await expect.poll(placeOfTag).toBe("131px");
   expect(await moves.jsonValue()).toContain("bottom");
 });
 
@@ -311,7 +310,7 @@ async function replay(page: OpenedPage, frame: Partial<HighlightSnapshot>) {
   stage.send("HighlightSnapshot", { SessionNum: 2, _playbackClock: clock, ...frame });
   stage.send("NametagConfig", { visible: true, opacity: 90 + mark });
   const opacity = () => page.locator(".nametag-wrap").evaluate((wrap) => Number(wrap.style.opacity));
-  await expect.poll(opacity, PATIENTLY).toBe((90 + mark) / 100);
+  await expect.poll(opacity).toBe((90 + mark) / 100);
 }
 
 /** How every part of the card is drawn, and how far its entry and its exit have come. */

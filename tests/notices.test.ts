@@ -6,7 +6,6 @@ import { openStillGraphic } from "./support/graphic-page";
 import type { OpenedPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
 
-const PATIENTLY = { timeout: 60_000 };
 let stage: Stage;
 afterEach(() => stage.stop());
 
@@ -38,7 +37,7 @@ test("a penalty turns its page at half time, and leaves when its time is over", 
   const times = { startedAt, endsAt: startedAt + 8000 };
   send("penalty", times);
   const summary = "DRIVE-THROUGHPENALTYTeodorVASQUIN!!";
-  await expect.poll(() => cards(page), PATIENTLY).toEqual([`${summary} at 0`]);
+  await expect.poll(() => cards(page)).toEqual([`${summary} at 0`]);
   await page.clock.runFor(3000);
   // Another notice has come or gone, and the message says this one again.
   send("penalty", { ...times, payload: { ...SAMPLE_CARDS.penalty } });
@@ -55,7 +54,7 @@ test("a penalty turns its page at half time, and leaves when its time is over", 
   // A page that hears of it too late shows nothing.
   send("penalty", { ...times, id: "2" });
   stage.send("InformationConfig", { visible: false });
-  await expect.poll(() => page.locator(".info-hidden").count(), PATIENTLY).toBe(1);
+  await expect.poll(() => page.locator(".info-hidden").count()).toBe(1);
   expect(await cards(page)).toEqual([]);
 });
 
@@ -65,7 +64,7 @@ test("a page that opens in the middle of a notice joins by the host's time, thou
   stage.send("ServerReady", { ready: true, keepAliveMs: 10_000, serverTime: anHourAgo });
   const startedAt = anHourAgo - 3000;
   send("fastestLap", { startedAt, endsAt: startedAt + 8000 });
-  await expect.poll(() => cards(page), PATIENTLY).toEqual([expect.stringMatching(/ at 3000$/)]);
+  await expect.poll(() => cards(page)).toEqual([expect.stringMatching(/ at 3000$/)]);
   await page.clock.runFor(5100);
   expect(await cards(page)).toEqual([expect.stringMatching(/ leaving$/)]);
 });
@@ -74,23 +73,23 @@ test("a replay shows the notice of its moment, and live ones stay out of it", as
   const page = await openNotices("fastestLap");
   const live = { startedAt: await page.evaluate(() => Date.now()) };
   send("fastestLap", live);
-  await expect.poll(() => cards(page), PATIENTLY).toHaveLength(1);
+  await expect.poll(() => cards(page)).toHaveLength(1);
 
   const payload = { ...SAMPLE_CARDS.fastestLap, name: "Xi Wu", lapTime: 59.9996 };
   const replay = { _playback: true, _playbackClock: { paused: true, speed: 0 }, id: "then", payload };
   stage.send("PlaybackModeState", { information: true });
   send("fastestLap", { ...replay, timelineElapsedMs: 250 });
   send("fastestLap", live);
-  await expect.poll(() => cards(page), PATIENTLY).toEqual(["FASTEST LAPXiWU0:59.999 at 250"]);
+  await expect.poll(() => cards(page)).toEqual(["FASTEST LAPXiWU0:59.999 at 250"]);
   send("fastestLap", { ...replay, timelineElapsedMs: 100 });
-  await expect.poll(() => cards(page), PATIENTLY).toEqual([expect.stringMatching(/at 100$/)]);
+  await expect.poll(() => cards(page)).toEqual([expect.stringMatching(/at 100$/)]);
   send("fastestLap", { ...replay, timelineElapsedMs: 8100 });
-  await expect.poll(() => cards(page), PATIENTLY).toEqual([expect.stringMatching(/at 8100 leaving$/)]);
+  await expect.poll(() => cards(page)).toEqual([expect.stringMatching(/at 8100 leaving$/)]);
   stage.send("InformationDisplay", { displays: {} });
-  await expect.poll(() => cards(page), PATIENTLY).toEqual([]);
+  await expect.poll(() => cards(page)).toEqual([]);
 
   stage.send("PlaybackModeState", { information: false });
-  await expect.poll(() => cards(page), PATIENTLY).toEqual([expect.stringMatching(/^FASTEST LAPTeodor/)]);
+  await expect.poll(() => cards(page)).toEqual([expect.stringMatching(/^FASTEST LAPTeodor/)]);
 });
 
 test.each(["penalty", "fastestLap", "offTrack"] as const)(
@@ -99,7 +98,7 @@ test.each(["penalty", "fastestLap", "offTrack"] as const)(
     const page = await openNotices(kind);
     send(kind, { payload: { ...SAMPLE_CARDS[kind], name: "Zico" } } as Partial<NoticeDisplay>);
     const name = page.locator(".info-card .info-last").first();
-    await expect.poll(() => name.textContent(), PATIENTLY).toBe("ZICO");
+    await expect.poll(() => name.textContent()).toBe("ZICO");
     const heights = await name.evaluate((element) => {
       const middleOf = ({ top, bottom }: DOMRect) => (top + bottom) / 2;
       return [element, element.closest(".info-card")!].map((each) => middleOf(each.getBoundingClientRect()));
@@ -118,13 +117,13 @@ test("an incident tells its turn, as soon as somebody knows it", async () => {
   const asked = page.waitForEvent("requestfailed");
   happen("1");
   await asked;
-  await expect.poll(turn, PATIENTLY).toEqual([""]);
+  await expect.poll(turn).toEqual([""]);
 
   await page.unroute(record);
   happen("2");
-  await expect.poll(turn, PATIENTLY).toEqual([expect.stringMatching(/^TURN \d/)]);
+  await expect.poll(turn).toEqual([expect.stringMatching(/^TURN \d/)]);
 
   // Called off, it has no way out of its own.
   stage.send("InformationDisplay", { displays: {} });
-  await expect.poll(turn, PATIENTLY).toEqual([]);
+  await expect.poll(turn).toEqual([]);
 });

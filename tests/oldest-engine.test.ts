@@ -93,6 +93,6 @@ test("the tower makes room for a battle in the oldest engine", async () => {
   stage.send("LivePositions", runningOrder([0, 1], { camCarIdx: 0 }, fighting));
   const page = await openPage(stage, "/left.html?item=tower&target=game", { width: 480, height: 540 });
   const titleHeight = () => page.locator(".tower__battle-title").evaluate((title) => title.clientHeight);
-  await expect.poll(titleHeight, { timeout: 10_000 }).toBeGreaterThan(40);
+  await expect.poll(titleHeight).toBeGreaterThan(40);
   await stage.stop();
 });

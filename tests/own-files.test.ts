@@ -60,14 +60,14 @@ test("each file with a fault is told with what to do, until it is mended", async
     }
 
     for (const [name, , right] of FILES) write(name, right);
-    await expect.poll(() => panel.evaluate(() => window.api.getTroubles()), { timeout: 20_000 }).toEqual({});
+    await expect.poll(() => panel.evaluate(() => window.api.getTroubles())).toEqual({});
     const logo = tower.frameLocator("iframe").locator('#seriesLogo[src^="/logos/leagues/77?"]');
     await logo.waitFor({ timeout: 20_000 });
     const first = await logo.getAttribute("src");
 
     // Another one in its place comes by itself.
     write("logos/leagues/77.png", readFileSync("public/assets/branding/tarvel-logo-light.png"));
-    await expect.poll(() => logo.getAttribute("src"), { timeout: 20_000 }).not.toBe(first);
+    await expect.poll(() => logo.getAttribute("src")).not.toBe(first);
 
     // Seasons are written after the evening.
     clearInterval(drive);

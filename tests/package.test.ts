@@ -54,7 +54,7 @@ test.skipIf(!canPackage)(
     const output: string[] = [];
     for (const stream of [host.stdout, host.stderr]) stream.on("data", (text) => output.push(String(text)));
     try {
-      await expect.poll(() => output.join(""), { timeout: 30_000 }).toContain("http://");
+      await expect.poll(() => output.join("")).toContain("http://");
       const { origin, href } = new URL(/http:\S+/.exec(output.join(""))![0]);
       for (const address of [
         href,

@@ -4,7 +4,6 @@ import { openStillGraphic } from "./support/graphic-page";
 import type { OpenedPage } from "./support/host";
 import { driverList, type Stage, startStage } from "./support/stage";
 
-const PATIENTLY = { timeout: 60_000 };
 let stage: Stage;
 afterEach(() => stage.stop());
 
@@ -34,7 +33,7 @@ test("the box follows the camera once a second, and a replay's while that is sho
   expect(await after(0, page)()).toEqual([]);
   stage.send("LivePositions", order(1, [0.52, 0.5, 0.49]));
   const first = ["1 LEHTOVAARA −2.000", "2 MONTEVERDE", "3 WU +1.000"];
-  await expect.poll(after(20, page), PATIENTLY).toEqual(first);
+  await expect.poll(after(20, page)).toEqual(first);
 
   // Nobody can read a gap that changes with every frame.
   stage.send("LivePositions", order(1, [0.53, 0.5, 0.49]));
@@ -44,7 +43,7 @@ test("the box follows the camera once a second, and a replay's while that is sho
   stage.send("PlaybackModeState", { relative: true });
   stage.send("LivePositions", order(2, [0.3, 0.2, 0.1], { relative: true }));
   stage.send("LivePositions", order(0, [0.3, 0.2, 0.1], { trackmap: true }));
-  await expect.poll(after(1000, page), PATIENTLY).toEqual(["2 MONTEVERDE −10.000", "3 WU", ""]);
+  await expect.poll(after(1000, page)).toEqual(["2 MONTEVERDE −10.000", "3 WU", ""]);
   stage.send("SessionRestart", {});
-  await expect.poll(after(1000, page), PATIENTLY).toEqual([]);
+  await expect.poll(after(1000, page)).toEqual([]);
 });

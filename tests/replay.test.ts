@@ -9,7 +9,6 @@ const QUALIFYING = 1;
 const RACE = 2;
 /** The lead changes a few seconds later. */
 const BEGINNING_S = 526;
-const PATIENTLY = { timeout: 20_000 };
 
 /** A race whose clock stands still until it is started, and a tower in the stream. */
 async function openRace() {
@@ -52,10 +51,10 @@ test("the left region follows the simulator's replay and comes back, the others 
   const trackmap = openFeed(host, "trackmap");
 
   // The race is live, and gets another leader.
-  await expect.poll(firstRow, PATIENTLY).toContain("Leader");
+  await expect.poll(firstRow).toContain("Leader");
   const formerLeader = await firstRow();
   race.start();
-  await expect.poll(firstRow, PATIENTLY).not.toBe(formerLeader);
+  await expect.poll(firstRow).not.toBe(formerLeader);
   // What stands beside the name comes and goes meanwhile.
   const [place, name] = (await firstRow()).split("\n");
   const newLeader = `${place}\n${name}`;
@@ -71,9 +70,9 @@ test("the left region follows the simulator's replay and comes back, the others 
   // The simulator shows the former leader again, and so does the tower.
   simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
   race.wind(RACE, BEGINNING_S + 2);
-  await expect.poll(replayedMoment, PATIENTLY).toBeTruthy();
-  await expect.poll(() => replayedMoment()?._playbackClock, PATIENTLY).toEqual({ paused: true, speed: 0 });
-  await expect.poll(firstRow, PATIENTLY).toBe(formerLeader);
+  await expect.poll(replayedMoment).toBeTruthy();
+  await expect.poll(() => replayedMoment()?._playbackClock).toEqual({ paused: true, speed: 0 });
+  await expect.poll(firstRow).toBe(formerLeader);
   expect(replayedMoment()?.SessionTime).toBeCloseTo(BEGINNING_S + 2, 0);
   expect(graphicsInPlace()).toEqual(["standings"]);
   // The map has the live race, which is not that of the picture.
@@ -81,21 +80,21 @@ test("the left region follows the simulator's replay and comes back, the others 
 
   // The host was told of the race before its start, but never saw the qualifying.
   race.wind(RACE, 300);
-  await expect.poll(() => replayedMoment()?.SessionTime, PATIENTLY).toBeCloseTo(300, 0);
+  await expect.poll(() => replayedMoment()?.SessionTime).toBeCloseTo(300, 0);
   race.wind(QUALIFYING, 300);
-  await expect.poll(graphicsInPlace, PATIENTLY).toEqual([]);
+  await expect.poll(graphicsInPlace).toEqual([]);
 
   // Switched back over a replay, the tower has the live order: it folds away and says what viewers see.
   expect(await panel.call("setPlaybackMode", "left", false)).toMatchObject({ regions: { left: false } });
-  await expect.poll(graphicsInPlace, PATIENTLY).toEqual(["standings"]);
+  await expect.poll(graphicsInPlace).toEqual(["standings"]);
   expect(tower.last("TowerPreviewState")).toEqual({ collapsed: true });
   await expect.poll(race.saysReplay).toBe(true);
   expect(await panel.call("showOverlayNow", "standings")).toMatchObject({ code: "show.towerFolded" });
 
   // The picture is live again, and the tower with it.
   simulator.send({ kind: "replayToEnd" });
-  await expect.poll(() => tower.last("TowerPreviewState"), PATIENTLY).toEqual({ collapsed: false });
-  await expect.poll(firstRow, PATIENTLY).toContain(newLeader);
+  await expect.poll(() => tower.last("TowerPreviewState")).toEqual({ collapsed: false });
+  await expect.poll(firstRow).toContain(newLeader);
   expect(graphicsInPlace("trackmap")).toEqual(["trackmap"]);
   const kinds = tower.messages.map(({ event }) => event);
   expect(kinds.lastIndexOf("HighlightSnapshotEnd")).toBeLessThan(kinds.lastIndexOf("PlaybackModeState"));
@@ -121,12 +120,12 @@ test("a card that was called up over a replay tells at once of the class that it
   await panel.call("setPlaybackMode", "top", true);
   await panel.call("setInformationConfig", { items: { newRaceLeader: { duration: 30 } } });
   await panel.call("replayGoto", RACE, 800_000, null);
-  await expect.poll(replayedTime, PATIENTLY).toBeGreaterThan(799);
+  await expect.poll(replayedTime).toBeGreaterThan(799);
 
   await panel.call("showOverlayNow", "newRaceLeader");
-  await expect.poll(leader, PATIENTLY).toBe("7");
+  await expect.poll(leader).toBe("7");
   await panel.call("setRegionConfig", "top", { classFilter: "playerClass" });
-  await expect.poll(leader, PATIENTLY).toBe("10");
+  await expect.poll(leader).toBe("10");
   await panel.call("setRegionConfig", "top", { classFilter: "all" });
-  await expect.poll(leader, PATIENTLY).toBe("7");
+  await expect.poll(leader).toBe("7");
 }, 60_000);

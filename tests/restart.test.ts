@@ -13,7 +13,6 @@ const RACE = 2;
 const KILLED_AT = 1500;
 const BACK_AT = 1512;
 const SHOWN_AT = 1400;
-const PATIENTLY = { timeout: 30_000 };
 
 /** A host beside a simulator that only knows the present, and drives minutes in seconds. */
 async function openHost(dataFolder: string) {
@@ -42,7 +41,7 @@ async function orderOf(address: HostAddress): Promise<LivePositionsRecord> {
   const { last, socket } = openFeed(address, "tower");
   const order = () => last("LivePositions") as unknown as LivePositionsRecord | undefined;
   // A host that takes a race up again shows no cars until it is done.
-  await expect.poll(() => order()?.positions.length, { timeout: 30_000 }).toBeGreaterThan(0);
+  await expect.poll(() => order()?.positions.length).toBeGreaterThan(0);
   socket.close();
   return order()!;
 }
@@ -58,7 +57,7 @@ async function nextSaving(folder: string): Promise<void> {
   const races = () => files().filter((name) => name.endsWith(".race1"));
   const bytes = () => races().reduce((sum, name) => sum + statSync(join(folder, name)).size, 0);
   const before = bytes();
-  await expect.poll(bytes, { timeout: 30_000 }).not.toBe(before);
+  await expect.poll(bytes).not.toBe(before);
   // After minutes in seconds it is written in many pieces.
   let size = 0;
   while (size !== bytes()) {
@@ -114,9 +113,7 @@ test("a host that was killed in the middle of a race goes on where it was", asyn
   });
   host.drive(SHOWN_AT, KILLED_AT);
   const operator = await openBridge(host.address);
-  await expect
-    .poll(() => operator.call("highlightsGenerate", "miniclip"), PATIENTLY)
-    .toMatchObject({ ok: true });
+  await expect.poll(() => operator.call("highlightsGenerate", "miniclip")).toMatchObject({ ok: true });
   const [first, second] = await clipsIn(operator);
   await operator.call("highlightsToggleClip", first!.id, false);
   await operator.call("highlightsUpdateClipCamera", second!.id, "Chopper");

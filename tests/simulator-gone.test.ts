@@ -16,14 +16,14 @@ test("when the simulator goes, its cars do not stand still on air for ever", asy
   const carsOnAir = () => (last("LivePositions")?.positions as unknown[] | undefined)?.length;
 
   listeners.onFrame(weekendMoment(2, 1500));
-  await expect.poll(carsOnAir, { timeout: 60_000 }).toBe(30);
+  await expect.poll(carsOnAir).toBe(30);
   listeners.onConnection(false);
-  await expect.poll(carsOnAir, { timeout: 60_000 }).toBe(0);
+  await expect.poll(carsOnAir).toBe(0);
   expect(last("SessionRestart")).toBeDefined();
 
   listeners.onConnection(true);
   listeners.onFrame(weekendMoment(2, 1600));
-  await expect.poll(carsOnAir, { timeout: 60_000 }).toBe(30);
+  await expect.poll(carsOnAir).toBe(30);
 });
 
 test.each([

@@ -4,7 +4,6 @@ import { openGraphic } from "./support/graphic-page";
 import type { OpenedPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
 
-const PATIENTLY = { timeout: 60_000 };
 let stage: Stage;
 afterEach(() => stage.stop());
 
@@ -75,7 +74,7 @@ test("a replay shows the table again as it was, and the live one is there afterw
   const state = () => page.evaluate("__championshipState()") as Promise<Record<string, unknown>>;
   const leader = async () => (await state())["eventId"];
   stage.send("ChampionshipShow", { ...CHAMPIONSHIP, elapsedMs: 10_000 });
-  await expect.poll(leader, PATIENTLY).toBe("championship-1");
+  await expect.poll(leader).toBe("championship-1");
 
   stage.send("PlaybackModeState", { championship: true });
   stage.send("HighlightSnapshot", {
@@ -85,10 +84,10 @@ test("a replay shows the table again as it was, and the live one is there afterw
     _playbackTargets: { championship: true },
     _presentation: { championship: { ...CHAMPIONSHIP, eventId: "earlier", elapsedMs: 30_000 } },
   });
-  await expect.poll(state, PATIENTLY).toMatchObject({ eventId: "earlier", elapsedMs: 30_000, pageIndex: 1 });
+  await expect.poll(state).toMatchObject({ eventId: "earlier", elapsedMs: 30_000, pageIndex: 1 });
 
   stage.send("PlaybackModeState", { championship: false });
-  await expect.poll(leader, PATIENTLY).toBe("championship-1");
+  await expect.poll(leader).toBe("championship-1");
   expect((await state())["elapsedMs"]).toBeGreaterThan(10_000);
 });
 
@@ -97,15 +96,15 @@ test("a table ends with its output, and one that was called up stays", async () 
   const isActive = () => page.evaluate("__championshipState().active");
   const switchOff = () => stage.send("ChampionshipConfig", { visible: false });
   stage.send("ChampionshipShow", CHAMPIONSHIP);
-  await expect.poll(isActive, PATIENTLY).toBe(true);
+  await expect.poll(isActive).toBe(true);
   switchOff();
-  await expect.poll(isActive, PATIENTLY).toBe(false);
+  await expect.poll(isActive).toBe(false);
   stage.send("ChampionshipShow", { ...CHAMPIONSHIP, eventId: "by hand", preview: true });
-  await expect.poll(isActive, PATIENTLY).toBe(true);
+  await expect.poll(isActive).toBe(true);
   switchOff();
   // The page hears of everything in turn.
   stage.send("ChampionshipShow", { ...CHAMPIONSHIP, eventId: "by hand", preview: true, seriesName: "Newer" });
-  await expect.poll(() => page.evaluate("__championshipState().seriesName"), PATIENTLY).toBe("Newer");
+  await expect.poll(() => page.evaluate("__championshipState().seriesName")).toBe("Newer");
   expect(await page.evaluate("__championshipState().source")).toBe("preview");
 });
 
@@ -124,10 +123,10 @@ test("points by round go on as they are during a replay", async () => {
   const page = await openTable("pointsbyround");
   const series = () => page.evaluate("__pointsByRoundState().seriesName");
   stage.send("PointsByRoundShow", POINTS_BY_ROUND);
-  await expect.poll(series, PATIENTLY).toBe(POINTS_BY_ROUND.seriesName);
+  await expect.poll(series).toBe(POINTS_BY_ROUND.seriesName);
   stage.send("PlaybackModeState", { pointsbyround: true });
   stage.send("PointsByRoundShow", { ...POINTS_BY_ROUND, seriesName: "Told after the replay began" });
-  await expect.poll(series, PATIENTLY).toBe("Told after the replay began");
+  await expect.poll(series).toBe("Told after the replay began");
 });
 
 test("a place without anybody leaves its row empty", async () => {
@@ -177,5 +176,5 @@ test("the film plays by itself, from the podium to the table", async () => {
     page.locator("[data-part=table]").evaluate((table) => getComputedStyle(table).visibility);
   // Long enough to be seen on a busy machine.
   stage.send("RaceResultsShow", { ...RACE_RESULTS, durationMs: 120_000, elapsedMs: 9000 });
-  await expect.poll(table, PATIENTLY).toBe("visible");
+  await expect.poll(table).toBe("visible");
 });

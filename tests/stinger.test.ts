@@ -3,7 +3,6 @@ import type { ReplayTransitionState } from "../contract/feed";
 import { type OpenedPage, openPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
 
-const PATIENTLY = { timeout: 60_000 };
 const PICTURE = "/assets/branding/tarvel-logo-light.png";
 let stage: Stage;
 let page: OpenedPage;
@@ -45,7 +44,7 @@ function send(
 
 async function show(...card: Parameters<typeof send>) {
   const answer = send(...card);
-  await expect.poll(answer, PATIENTLY).toBeTruthy();
+  await expect.poll(answer).toBeTruthy();
   return answer()!;
 }
 
@@ -148,5 +147,5 @@ test("a card without its picture never shows, and says so; nor does one stay whe
   await show("driver", 600);
   expect(await page.locator("#replay-transition").isVisible()).toBe(true);
   await stage.stop();
-  await expect.poll(() => page.locator("#replay-transition").isVisible(), PATIENTLY).toBe(false);
+  await expect.poll(() => page.locator("#replay-transition").isVisible()).toBe(false);
 }, 60_000);

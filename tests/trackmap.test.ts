@@ -8,7 +8,6 @@ import { runningOrder, type Stage, startStage } from "./support/stage";
 const TRACK_ID = 9001;
 const OTHER_TRACK_ID = 100;
 const WINDOW = { width: 1000, height: 1000 };
-const PATIENTLY = { timeout: 60_000 };
 /** The first car's colour, which nothing else on the map has. */
 const MAGENTA = "ff00ff";
 
@@ -82,7 +81,7 @@ async function expectDotAt(page: OpenedPage, lapPct: number, above?: number): Pr
     .poll(async () => {
       const dot = await findDot(page);
       return dot ? Math.hypot(dot.x - x, dot.y - y) : "no dot";
-    }, PATIENTLY)
+    })
     .toBeLessThan(2);
 }
 
@@ -106,7 +105,7 @@ test("a car glides over the start line without ever going back, and stands when 
     const SessionTime = (performance.now() - began) / 1000;
     live(SessionTime, (0.97 + SessionTime / 60) % 1);
   }, 60);
-  await expect.poll(async () => (await places()).at(-1), PATIENTLY).toBeGreaterThan(line + 40);
+  await expect.poll(async () => (await places()).at(-1)).toBeGreaterThan(line + 40);
   clearInterval(drive);
   const drawn = await places();
   expect(drawn[0]).toBeLessThan(line);
@@ -117,7 +116,7 @@ test("a car glides over the start line without ever going back, and stands when 
     await page.waitForTimeout(300);
     return JSON.stringify(await findDot(page)) === JSON.stringify(before);
   };
-  await expect.poll(stands, PATIENTLY).toBe(true);
+  await expect.poll(stands).toBe(true);
 });
 
 test("a paused replay shows each moment at once, and the live race afterwards", async () => {
@@ -151,10 +150,8 @@ test("a session document that comes during a replay waits for its end", async ()
   expect(await page.locator("#track-border").getAttribute("d")).toBe(pathOf(TRACK_ID));
 
   stage.send("PlaybackModeState", { trackmap: false });
-  await expect
-    .poll(() => page.locator("#track-border").getAttribute("d"), PATIENTLY)
-    .toBe(pathOf(OTHER_TRACK_ID));
-  await expect.poll(() => findDot(page), PATIENTLY).toBe(0);
+  await expect.poll(() => page.locator("#track-border").getAttribute("d")).toBe(pathOf(OTHER_TRACK_ID));
+  await expect.poll(() => findDot(page)).toBe(0);
 });
 
 test("the map follows race control, the operator and the size of its window", async () => {
@@ -180,9 +177,9 @@ test("the map follows race control, the operator and the size of its window", as
       .evaluateAll((paths) => paths.map((path) => path.getAttribute("d")!.match(/M/g)!.length));
   // The first lies across the line and has two pieces; the third is part of the second.
   stage.send("LivePositions", runningOrder([0], { trackHazard: hazards(0.99, 0.5, 0.51) }));
-  await expect.poll(stretches, PATIENTLY).toEqual([2, 1]);
+  await expect.poll(stretches).toEqual([2, 1]);
   stage.send("LivePositions", runningOrder([0], {}));
-  await expect.poll(() => page.locator("#track-hazards path").count(), PATIENTLY).toBe(0);
+  await expect.poll(() => page.locator("#track-hazards path").count()).toBe(0);
 
   const large = await findDot(page);
   await page.setViewportSize({ width: 500, height: 500 });
@@ -190,11 +187,11 @@ test("the map follows race control, the operator and the size of its window", as
     const small = await findDot(page);
     return large && small ? large.radius / small.radius : 0;
   };
-  await expect.poll(shrinking, PATIENTLY).toBeCloseTo(2, 0);
+  await expect.poll(shrinking).toBeCloseTo(2, 0);
 
   stage.send("TrackMapConfig", { visible: false });
-  await expect.poll(() => findDot(page), PATIENTLY).toBe(0);
+  await expect.poll(() => findDot(page)).toBe(0);
   stage.send("TrackMapConfig", { visible: true, obsOpacity: 40 });
-  await expect.poll(() => findDot(page), PATIENTLY).toBeTruthy();
+  await expect.poll(() => findDot(page)).toBeTruthy();
   expect(await page.locator("#trackmap-container").getAttribute("style")).toContain("opacity: 0.4");
 });

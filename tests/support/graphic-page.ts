@@ -12,7 +12,7 @@ export async function openGraphic(
 ): Promise<OpenedPage> {
   const page = await openPage(stage, path, size);
   const isReady = () => stage.heard.some(({ event }) => event === "ClientReady");
-  await expect.poll(isReady, { timeout: 60_000 }).toBe(true);
+  await expect.poll(isReady).toBe(true);
   return page;
 }
 
