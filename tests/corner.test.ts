@@ -99,6 +99,9 @@ test("a replay shows the number as it came then, or at once where nobody noted i
   await expect.poll(() => shown(page)).toBe("is-entering 7 at 300");
   replay(TURN_2);
   await expect.poll(() => shown(page)).toBe("stands 2");
+  const unknown = { phase: "exiting" };
+  replay(TURN_1, unknown);
+  await expect.poll(() => shown(page)).toBe("stands 1");
   stage.send("CornerPreview", { label: "5" });
   await expect.poll(() => shown(page)).toBe("is-entering 5 at 0");
   replay(STRAIGHT);

@@ -91,9 +91,9 @@ function updateFromTelemetry(race: Race): void {
     setCorner(byHand ? labelByHand(race) : (cornerLabelFromTelemetry(race) ?? labelBeingRead(race)));
   } else {
     // Without a page over the game nobody has noted how the label came.
-    const label = cornerLabelFromTelemetry(race);
-    const from = normalizeCornerPresentation(race.stored ?? { phase: "stable", currentLabel: label });
-    replayed = { from: from ?? HIDDEN_CORNER, clock: race.clock, atMs: performance.now() };
+    const derived = { phase: "stable", currentLabel: cornerLabelFromTelemetry(race) };
+    const from = normalizeCornerPresentation(race.stored) ?? normalizeCornerPresentation(derived)!;
+    replayed = { from, clock: race.clock, atMs: performance.now() };
   }
   draw();
   if (!byHand) page.sendCheckpoint(captureCornerPresentation(state, performance.now()));
