@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { MirrorSettings } from "../contract/feed";
 import { root } from "../workshop/setup.mjs";
 import { alphaAt, currentBrowser, servePages, startPageHost } from "./support/page-host";
@@ -23,15 +23,13 @@ const SETTINGS: MirrorSettings = {
   capturing: true,
 };
 
-const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 60_000, interval: 50 });
-
 test("an outside page's window is mirrored at its size in the stream, with its newest picture", async () => {
   const host = await startPageHost();
   const page = await currentBrowser().newPage({ viewport: { width: 960, height: 540 } });
   const pictures = await Promise.all([255, 10, 20, 30, 200].map((alpha) => pictureOf(page, alpha)));
   await page.addInitScript(countSlowDecodes);
   await page.goto(`http://127.0.0.1:${host.port}/browser.html?target=obs`);
-  await eventually(() => expect(host.clients()).toContain(MIRROR));
+  await expect.poll(() => host.clients()).toContain(MIRROR);
   const configure = (changes: Partial<MirrorSettings> = {}) =>
     host.tell(MIRROR, "ExternalOverlayConfig", { ...SETTINGS, ...changes });
   // Shown at 50 % over the game and at 100 % in the stream: twice the window's size.
@@ -42,13 +40,13 @@ test("an outside page's window is mirrored at its size in the stream, with its n
   configure();
   configure({ mirror: "streamlabs", obsEnabled: false });
   for (const picture of pictures) host.sendPicture(MIRROR, picture);
-  await eventually(async () => expect(await shown()).toEqual([200, 0]));
+  await expect.poll(shown).toEqual([200, 0]);
   expect(await page.title(), "decoded pictures").toBe("2");
 
   configure({ held: true });
-  await eventually(async () => expect(await shown()).toEqual([0, 0]));
+  await expect.poll(shown).toEqual([0, 0]);
   configure();
-  await eventually(async () => expect(await shown()).toEqual([200, 0]));
+  await expect.poll(shown).toEqual([200, 0]);
 
   // What was on the page when capturing ended must not flash up when it begins again.
   host.sendPicture(MIRROR, pictures[0]!);
@@ -62,14 +60,14 @@ test("a mirrored page that stays open while Tarvel is updated is the new one fro
   const host = await startPageHost();
   const { port } = host;
   const page = await host.open("/browser.html");
-  await eventually(() => expect(host.clients()).toContain(MIRROR));
+  await expect.poll(() => host.clients()).toContain(MIRROR);
   await page.evaluate(() => {
     document.title = "open since yesterday";
   });
   await host.stop();
   const next = await startPageHost(port);
-  await eventually(async () => expect(await page.title()).toContain("Tarvel"));
-  await eventually(() => expect(next.clients()).toEqual([MIRROR]));
+  await expect.poll(() => page.title()).toContain("Tarvel");
+  await expect.poll(() => next.clients()).toEqual([MIRROR]);
 });
 
 /** Runs in the page: pictures take their time, and the title says how many were decoded. */

@@ -3,7 +3,7 @@
 import { expect } from "vitest";
 import type { AirTimes } from "../../contract/bridge";
 import type { Configuration } from "../../contract/configuration";
-import type { RegionItem } from "../../contract/regions";
+import { BLOCKING_ITEMS, type RegionItem } from "../../contract/regions";
 import { type Change, inOrder } from "../../desktop/host/configuration/changes";
 import { readConfiguration } from "../../desktop/host/configuration/shape";
 import { createNewsroom } from "../../desktop/host/events/newsroom";
@@ -16,7 +16,6 @@ import type { SessionEnd } from "../../desktop/host/regions/showings";
 import type { RegionEvent } from "../../desktop/host/regions/steps";
 import { createLivePointsCard } from "../../desktop/host/results/live-points-on-air";
 import type { StandIn } from "./air-pages";
-import { SEQUENCES } from "./air-promises";
 import { type Race, SESSION_INFO } from "./air-race";
 import type { Replay } from "./air-replay";
 import type { Road } from "./air-road";
@@ -149,7 +148,7 @@ function startParts({ race, road, replay, hearCall }: Surroundings, config: () =
     ({ target }) => ({ camera: camera.restFor(target, schedule.regions) }) as never,
   );
   serveIntroFilm({ feed, schedule, config, log() {} });
-  for (const item of SEQUENCES) schedule.provide(item, () => ({ ready: {} }));
+  for (const item of BLOCKING_ITEMS) schedule.provide(item, () => ({ ready: {} }));
   schedule.provide("livepoints", ({ byHand }) =>
     byHand || livePointsCard.isDue() ? { ready: {} } : { refused: "show.nothingToShow" },
   );

@@ -1,12 +1,11 @@
 // What the operator asks for with the panel's buttons: whatever is called up comes, unless the panel says why not, and whatever is taken
 // off stays away until something brings it back.
 
-import { type RegionItem, regionOf, TARGETS, type Target } from "../../contract/regions";
+import { BLOCKING_ITEMS, type RegionItem, regionOf, TARGETS, type Target } from "../../contract/regions";
 import { isDrsEnabled, newsRules } from "../../desktop/host/events/news";
 import { isOn } from "../../desktop/host/regions/item-settings";
 import type { OnAir } from "./air-host";
 import type { Graphic } from "./air-pages";
-import { SEQUENCES } from "./air-promises";
 
 /** `awaited`: sequences that are to come by themselves. */
 export function watchRequests({ race, road, replay, host }: OnAir, awaited: ReadonlySet<RegionItem>) {
@@ -18,7 +17,7 @@ export function watchRequests({ race, road, replay, host }: OnAir, awaited: Read
   /** And after it whatever is set to follow. */
   function expectAgain(item: Graphic): void {
     takenOff.delete(item);
-    for (const next of SEQUENCES) if (host.config[next].startAfter === item) expectAgain(next);
+    for (const next of BLOCKING_ITEMS) if (host.config[next].startAfter === item) expectAgain(next);
   }
 
   /** These were only put forward, come with the race, or follow something that is still to come. */
@@ -26,7 +25,7 @@ export function watchRequests({ race, road, replay, host }: OnAir, awaited: Read
     const { showings, waiting } = host.schedule.regions;
     const before = new Set<string>([...showings, ...waiting].map((one) => one.item));
     for (const sequence of awaited) before.add(sequence);
-    const isToFollow = SEQUENCES.some(
+    const isToFollow = BLOCKING_ITEMS.some(
       (sequence) => sequence === item && before.has(host.config[sequence].startAfter),
     );
     const isOnlyCamera = item === "nametag" && host.air[item]?.isWaiting === true;

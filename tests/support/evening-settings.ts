@@ -2,7 +2,7 @@
 // one waits for it.
 
 import type { OperationName } from "../../contract/bridge";
-import type { Target } from "../../contract/regions";
+import { BLOCKING_ITEMS, type Target } from "../../contract/regions";
 import { DURATION as PODIUM_S } from "../../public/broadcast/podium-cinematic/timeline";
 import type { Graphic } from "./air-pages";
 
@@ -46,7 +46,6 @@ const SECTIONS = {
   championship: "setChampionshipConfig",
   podium: "setPodiumConfig",
 } as const satisfies Partial<Record<Graphic, OperationName>>;
-const SEQUENCES = ["intro", "championship", "pointsbyround", "raceresults", "podium"] as const;
 const LONG_S = 30;
 
 export function outputsOf(item: Graphic, { overGame = [], offStream = [] }: Wishes): Record<Target, boolean> {
@@ -79,7 +78,7 @@ export function settingsFor(wishes: Wishes): object {
   return {
     ...settings,
     regions: {
-      fullscreen: outputs(SEQUENCES),
+      fullscreen: outputs(BLOCKING_ITEMS),
       right: outputs(["racewinner"]),
       top: outputs(["penalty"]),
       bottom: outputs(["poleposition"]),
