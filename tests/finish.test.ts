@@ -65,4 +65,4 @@ test("a race against the clock is over when its winner crosses the line, and eac
     expect(positions.slice(0, Math.min(3, home.length)).every(({ isFinished }) => isFinished)).toBe(true);
   }
   expect(page.errors).toEqual([]);
-}, 150_000);
+});

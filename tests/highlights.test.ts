@@ -108,7 +108,7 @@ test("every panel has the same reel with the same buttons, and it needs none of 
   await expect.poll(line).toBe("Ready");
   await expect.poll(() => tower.last("HighlightSnapshotEnd")).toBeDefined();
   tower.socket.close();
-}, 60_000);
+});
 
 test("a reel that stands still makes way for the live race and the automatic director", async () => {
   await panel.locator("#hlBtnRestart").click();

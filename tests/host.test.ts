@@ -67,7 +67,7 @@ test("a source in the stream shows the race, and shows it again after the host w
   const nextHost = await startHost({ at: "race+2400", port: portOf(host) });
   await expectRunningOrder(page, nextHost);
   expect(await page.evaluate(() => "isStillOpen" in window)).toBe(true);
-}, 90_000);
+});
 
 test("a page is greeted with the places first and the race last", async () => {
   const host = await startHost();

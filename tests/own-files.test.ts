@@ -77,4 +77,4 @@ test("each file with a fault is told with what to do, until it is mended", async
   } finally {
     clearInterval(drive);
   }
-}, 120_000);
+});

@@ -64,7 +64,7 @@ test("the film stands at any moment, forwards and backwards, and knows its drive
   await podium.showAt(4);
   expect(await podium.runtime<Runtime>()).toMatchObject({ ready: false, hasRenderer: false });
   expect(page.errors).toEqual([]);
-}, 300_000);
+});
 
 /** Says that it is there, and notes what it hears. Drawing the film would take minutes without a graphics card. */
 const PLAYER = `<script>

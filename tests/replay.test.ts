@@ -103,7 +103,7 @@ test("the left region follows the simulator's replay and comes back, the others 
   expect(trackmap.last("Telemetry")).toBeTruthy();
   expect(trackmap.messages.filter(({ data }) => "_playbackTargets" in data)).toEqual([]);
   expect(race.pageErrors()).toEqual([]);
-}, 90_000);
+});
 
 test("a card that was called up over a replay tells at once of the class that its region is limited to", async () => {
   const host = await startOwnHost(createSimulatedWeekend({ at: "race+900", areTeams: true }));
@@ -128,4 +128,4 @@ test("a card that was called up over a replay tells at once of the class that it
   await expect.poll(leader).toBe("10");
   await panel.call("setRegionConfig", "top", { classFilter: "all" });
   await expect.poll(leader).toBe("7");
-}, 60_000);
+});

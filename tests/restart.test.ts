@@ -140,4 +140,4 @@ test("a host that was killed in the middle of a race goes on where it was", asyn
   });
   await expect.poll(() => tower.last("HighlightSnapshot")).toMatchObject({ SessionTime: SHOWN_AT });
   expect(tower.last("LivePositions")).toMatchObject({ _presentation: { tower: shownThen } });
-}, 120_000);
+});

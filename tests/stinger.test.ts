@@ -11,7 +11,7 @@ let lastId = 0;
 beforeAll(async () => {
   stage = await startStage();
   page = await openPage(stage, "/fullscreen.html?target=obs");
-}, 60_000);
+});
 afterAll(() => stage.stop());
 
 /** A card that stands still at this moment. Returns what the page has said of it so far. */
@@ -55,7 +55,7 @@ test("a typeface that could not be loaded costs one card, and not all that follo
   expect(await show("lap", 2500)).toHaveProperty("error");
   await page.unroute("**/fonts/**");
   expect(await show("lap", 2500)).not.toHaveProperty("error");
-}, 60_000);
+});
 
 /** The least and the most opaque pixel. */
 const opacity = () =>
@@ -90,7 +90,6 @@ test.each<[ReplayTransitionState["kind"], number[], number[]]>([
       expect([ms, await opacity()]).toEqual([ms, OPAQUE]);
     }
   },
-  120_000,
 );
 
 test("the cuts of a reel are covered, though it takes the graphics off the picture", async () => {
@@ -148,4 +147,4 @@ test("a card without its picture never shows, and says so; nor does one stay whe
   expect(await page.locator("#replay-transition").isVisible()).toBe(true);
   await stage.stop();
   await expect.poll(() => page.locator("#replay-transition").isVisible()).toBe(false);
-}, 60_000);
+});
