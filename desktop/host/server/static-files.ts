@@ -7,7 +7,9 @@ import { extname, join, normalize } from "node:path";
 import { pipeline } from "node:stream/promises";
 
 const TYPES: Record<string, string> = {
+  ".aac": "audio/aac",
   ".css": "text/css; charset=utf-8",
+  ".flac": "audio/flac",
   ".glb": "model/gltf-binary",
   ".html": "text/html; charset=utf-8",
   ".ico": "image/x-icon",
@@ -20,6 +22,7 @@ const TYPES: Record<string, string> = {
   ".mp3": "audio/mpeg",
   ".oga": "audio/ogg",
   ".ogg": "audio/ogg",
+  ".opus": "audio/ogg",
   ".png": "image/png",
   ".svg": "image/svg+xml; charset=utf-8",
   ".wav": "audio/wav",
