@@ -19,6 +19,7 @@ import {
   battleMinimumElapsed,
   battlePresentationAllowed,
   isRacing,
+  isTooLateForBattle,
   rebaseBattleSelection,
   selectBattleCars,
   selectBattleReference,
@@ -209,7 +210,7 @@ function follow(sight: BattleSight, isNewReference: boolean): void {
   const hasRivals = fighting.length > 1;
   if (battle.stage === "standing") {
     battle.selected = isNewReference && hasRivals ? fighting : withoutIntruders(order, reference);
-  } else if (hasRivals && battle.suppressedLap === null) {
+  } else if (hasRivals && battle.suppressedLap === null && !isTooLateForBattle(order[0], state)) {
     startBattle(fighting, now);
   }
   if (battle.stage !== "standing") return;
