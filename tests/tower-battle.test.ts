@@ -58,6 +58,16 @@ async function expectTower(page: OpenedPage, lines: readonly string[]): Promise<
   await expect.poll(read).toEqual(lines);
 }
 
+const widthOfFirstGap = (page: OpenedPage) =>
+  page
+    .locator(".battle-gap-value")
+    .first()
+    .evaluate((value) => {
+      const written = document.createRange();
+      written.selectNodeContents(value);
+      return written.getBoundingClientRect().width;
+    });
+
 test("a battle stands where its cars are, and survives what happens in it and around it", async () => {
   const page = await openTower(race(GRID, [2, 3]));
   await expectTower(page, [
@@ -70,6 +80,7 @@ test("a battle stands where its cars are, and survives what happens in it and ar
     "  4 DE WITTE",
     "5 VAN DER BERGHE",
   ]);
+  const gapWidth = await widthOfFirstGap(page);
   await page.evaluate(() => {
     const panel = [...document.querySelectorAll(".battle-gap, .battle-driver-row, .tower__battle")];
     const opening = document.getElementById("tower")!.getAnimations();
@@ -88,6 +99,7 @@ test("a battle stands where its cars are, and survives what happens in it and ar
     "4 HALVORSEN",
     "5 VAN DER BERGHE",
   ]);
+  expect(await widthOfFirstGap(page), "digits of one width").toBeCloseTo(gapWidth, 1);
   const survived = await page.evaluate(() => {
     const { before } = window as unknown as { before: { panel: Element[]; opening: Animation[] } };
     const now = document.getElementById("tower")!.getAnimations();

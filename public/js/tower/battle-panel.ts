@@ -5,6 +5,7 @@
 import type { PlaybackClock } from "../../../contract/feed";
 import { COLOURS } from "../common/look";
 import type { PositionEntry } from "../common/places";
+import { writeRunningDigits } from "../common/running-digits";
 import { setVariable } from "../common/write";
 import { driverAccentColor } from "../driver-format";
 import { animationTimingForPresentation, LIVE_CLOCK, playbackRate } from "../playback-clock";
@@ -16,7 +17,7 @@ import {
   stopBattleDotsAnimation,
 } from "./battle-dots-renderer";
 import { adjacentBattleGap, battleOrdinal, type GapCache, refreshedBattleGap } from "./battle-logic";
-import { createRowDOM, setGapText, updateRowDOM } from "./dom";
+import { createRowDOM, updateRowDOM } from "./dom";
 import { HAZARD_PX, HEADER_PX, INFO_LINE_PX } from "./header";
 import { doUpdateAndArrow } from "./position-arrows";
 import {
@@ -288,7 +289,7 @@ function battleGap(box: HTMLElement, ahead: PositionEntry, behind: PositionEntry
   );
   const text = gap === null ? "—" : `+${truncatedFixed(gap, 3)}`;
   box.classList.toggle("battle-gap--untrusted", gap === null);
-  setGapText(box.lastElementChild as HTMLElement, text);
+  writeRunningDigits(box.lastElementChild as HTMLElement, text);
   return box;
 }
 
