@@ -165,13 +165,6 @@ export function battleLapAllowed({
   return !(raceIsLapBased && total > 0 && leaderLaps >= total - 1);
 }
 
-/** As after a late caution: the field runs nose to tail, and the leader is about to begin the last two laps. */
-export function isTooLateForBattle(leader: PositionEntry | undefined, progress: RaceProgress): boolean {
-  if (battleLapAllowed({ ...progress, leaderLaps: progress.leaderLaps + 1 })) return false;
-  const lapS = Number(leader?.bestLapTime);
-  return lapS > 0 && (1 - Number(leader?.lapDistPct)) * lapS * 1000 < MIN_VISIBLE_MS;
-}
-
 export function isRacing(car: PositionEntry | null | undefined): car is PositionEntry {
   return (
     car != null &&

@@ -178,12 +178,9 @@ test("no battle opens that would be gone before anybody has read it", () => {
     updateBattle(runningOrder(CARS, {}, () => ({ interval: 0.7, bestLapTime: 20, lapDistPct })).positions);
     return selectedBattleCars().size > 0;
   };
-  expect([battleAt(97, 0.95), battleAt(98, 0.4), battleAt(98, 0.95), battleAt(99, 0.1)]).toEqual([
-    true,
-    true,
-    false,
-    false,
-  ]);
+  const battles = [battleAt(97, 0.95), battleAt(98, 0.4), battleAt(98, 0.95), battleAt(99, 0.1)];
+  expect(battles, "the last two laps have none").toEqual([true, true, false, false]);
+  expect([battleAt(49, 0.4), battleAt(49, 0.95)], "tyre ages come on lap 50").toEqual([true, false]);
 });
 
 test("the panel does not open anew when the camera cuts between two cars of one fight", () => {
