@@ -283,6 +283,7 @@ test("a file that is no settings file changes nothing; an exported one brings ev
 
   await importFile(exported);
   await expect.poll(() => carsAhead.inputValue()).toBe("7");
+  expect(await mine.locator("#notice").isHidden()).toBe(true);
   expect(mine.errors).toEqual([]);
 });
 

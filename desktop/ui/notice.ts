@@ -19,9 +19,10 @@ interface Action {
 type HideNotice = () => void;
 
 /** With a button when there is something to do about it. */
-export function showNotice(text: string, action?: Action): void {
+export function showNotice(text: string, action?: Action): HideNotice {
   const hide = showLastingNotice(text, action);
   removal = setTimeout(hide, action ? DECIDING_TIME_MS : READING_TIME_MS);
+  return hide;
 }
 
 /** Stays until it is hidden. */

@@ -175,14 +175,16 @@ const sounds: ControlKind<SoundControl> = {
     byId<HTMLInputElement>(id).value = soundName(path);
   },
   wire({ id, reel, chooseId, choose, defaultId, defaultPath }, change) {
+    let hideRefusal = () => {};
     byId(chooseId).addEventListener("click", async () => {
       const answer = await chooseSound((file) =>
         choose === "chooseHighlightsAudio" ? api[choose](reel, file) : api[choose](file),
       );
+      if (answer) hideRefusal();
       if (answer?.ok) {
         byId<HTMLInputElement>(id).value = soundName(answer.filePath);
         change(answer.filePath);
-      } else if (answer) showNotice(serverText(answer));
+      } else if (answer) hideRefusal = showNotice(serverText(answer));
     });
     byId(defaultId).addEventListener("click", () => change(defaultPath));
   },

@@ -8,14 +8,16 @@ import { showNotice } from "../notice";
 import { $ } from "../page";
 
 export function bindSettingsFile(onImport: () => void): void {
+  let hideRefusal = () => {};
   $("#btnExport")?.addEventListener("click", exportSettings);
   $("#btnImport")?.addEventListener("click", async () => {
     const file = await chooseFile(".json,application/json");
     if (!file) return;
+    hideRefusal();
     const show = expectSettings();
     const answer = await api.importConfig(await file.text()).catch(() => undefined);
     if (!answer?.ok) {
-      showNotice(t(answer?.code ?? "", answer?.params, { fallbackKey: "config.importFailed" }));
+      hideRefusal = showNotice(t(answer?.code ?? "", answer?.params, { fallbackKey: "config.importFailed" }));
       return;
     }
     show(answer.config);
