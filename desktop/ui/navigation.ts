@@ -1,10 +1,10 @@
 // The sidebar's items and the page that each of them shows.
 
-import type { Region } from "../../contract/regions";
 import { DirectorCutConsole } from "./director/console";
 import { element } from "./dom";
 import { hlInit } from "./highlights/page";
 import { $ } from "./page";
+import { LISTED_REGIONS } from "./regions/region-labels";
 import type { Label } from "./settings/controls";
 import { labelled } from "./settings/setting-controls";
 
@@ -15,21 +15,10 @@ interface PageEntry {
   onShow?: () => void;
 }
 
-const region = (name: Region): PageEntry => ({ name, label: `regions.name.${name}` });
-
 const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }[] = [
   {
     title: "sidebar.overlays",
-    pages: [
-      region("fullscreen"),
-      region("left"),
-      region("top"),
-      region("right"),
-      region("bottom"),
-      region("trackmap"),
-      region("trackmap3d"),
-      region("extra"),
-    ],
+    pages: LISTED_REGIONS.map((name) => ({ name, label: `regions.name.${name}` })),
   },
   {
     title: "sidebar.tools",

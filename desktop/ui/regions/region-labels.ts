@@ -8,6 +8,18 @@ export const REGION_NAME_KEYS = Object.freeze(
   Object.fromEntries(REGIONS.map((region) => [region, `regions.name.${region}`])) as Record<Region, string>,
 );
 
+/** In the order in which the operator reads them. */
+export const LISTED_REGIONS: readonly Region[] = [
+  "fullscreen",
+  "left",
+  "top",
+  "right",
+  "bottom",
+  "trackmap",
+  "trackmap3d",
+  "extra",
+];
+
 const LABELS: Record<GraphicName | InformationKind, string> = {
   relative: "Relative",
   championship: "Championship",

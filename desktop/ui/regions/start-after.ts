@@ -1,16 +1,16 @@
 // The lists in which the operator chooses after which graphic a sequence starts.
 
-import { BLOCKING_ITEMS, REGIONS } from "../../../contract/regions";
+import { BLOCKING_ITEMS } from "../../../contract/regions";
 import { isOfferedTo } from "../../followers";
 import { element } from "../dom";
 import { t } from "../i18n";
 import { $, i18nElement } from "../page";
-import { regionItemLabels } from "./region-labels";
+import { LISTED_REGIONS, regionItemLabels } from "./region-labels";
 import { capitalized } from "./region-markup";
 
 export function buildStartAfterSelects(): void {
   for (const sequence of BLOCKING_ITEMS) {
-    const groups = REGIONS.flatMap((region) => {
+    const groups = LISTED_REGIONS.flatMap((region) => {
       const offered = Object.entries(regionItemLabels(region)).filter(([item]) =>
         isOfferedTo(sequence, item),
       );
