@@ -68,8 +68,10 @@ function header(): HTMLElement {
   return element("header", { className: "panel__header" }, [
     element("h1", { className: "panel__title", text: "Highlights" }),
     element("p", { className: "hl-status" }, [
-      element("span", { className: "hl-status-dot idle", attributes: { id: "hlStatusDot" } }),
-      i18nElement("strong", { attributes: { id: "hlStatusLabel" } }, "highlights.status.idle"),
+      element("span", { className: "hl-status-now" }, [
+        element("span", { className: "hl-status-dot idle", attributes: { id: "hlStatusDot" } }),
+        i18nElement("strong", { attributes: { id: "hlStatusLabel" } }, "highlights.status.idle"),
+      ]),
       count("hlEventCount"),
       count("hlClipCount"),
       total,
