@@ -207,6 +207,10 @@ test.each(["07", "888"])("the winner's car covers nothing of its number %s", asy
   await car.waitFor();
   const number = page.locator(".race-winner-card__number");
   expect(await number.textContent()).toBe(carNumber);
-  const { x, width } = (await number.boundingBox())!;
-  expect(x + width).toBeLessThanOrEqual((await car.boundingBox())!.x);
+  const digitsEndAt = await number.evaluate((element) => {
+    const digits = document.createRange();
+    digits.selectNodeContents(element);
+    return digits.getBoundingClientRect().right;
+  });
+  expect(digitsEndAt).toBeLessThanOrEqual((await car.boundingBox())!.x);
 });
