@@ -221,6 +221,16 @@ test("the operator's card comes at once, whatever switch and camera say", async 
   expect(await watch(page, 5, 1)).toBe("hidden");
 });
 
+test("switched on again, it names the driver on camera, whoever had a card before", async () => {
+  const page = await openTag();
+  await look(5);
+  stage.send("NametagRequest", {});
+  stage.send("NametagConfig", { enabled: false, visible: false });
+  expect([await look(5), await watch(page, 5, 6)]).toEqual(["showing 5", "hiding"]);
+  stage.send("NametagConfig", { enabled: true, visible: true });
+  expect([await watch(page, 5, 2.9), await watch(page, 5, 0.1)]).toEqual(["hidden", "showing 5"]);
+});
+
 test("a card called up for another car gives way to the camera's own, which comes in its usual time", async () => {
   const page = await openTag();
   await watch(page, 7, 10);

@@ -229,7 +229,8 @@ function applySettings(message: HostMessages["NametagConfig"]): void {
   settings = changedSettings("nametag", settings, message);
   dim(wrap, message);
   document.documentElement.style.visibility = settings.enabled ? "" : "hidden";
-  if (wasEnabled !== settings.enabled) seen.camera = null;
+  // Whoever is on camera by then gets his card, also after one that the operator called up before.
+  if (!wasEnabled && settings.enabled) Object.assign(seen, { camera: null, named: null });
   if ((wasEnabled && !settings.enabled && !isByHand) || hidesSpectator(seen.named, settings.showSpectators)) {
     takeAway();
   }
