@@ -32,6 +32,8 @@ interface Presence {
   estTime: number;
   /** When the simulator last had a place for it. */
   seenAt: number;
+  /** Its compound, as an index in the session's tyre list. */
+  tyre: number | undefined;
   /** NaN while it is in the world. */
   awaySince: number;
   /** Gone for good, as far as anyone can tell. */
@@ -81,6 +83,7 @@ export function createCar(entrant: Entrant, trackLengthM: number): Car {
     surface: TRACK_SURFACES.NotInWorld,
     estTime: 0,
     seenAt: Number.NaN,
+    tyre: undefined,
     awaySince: Number.NaN,
     isOut: false,
     hasRaced: false,

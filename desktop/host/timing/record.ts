@@ -85,7 +85,6 @@ function positionOf(session: TimedSession, car: Car): Position {
   const { frame, roster } = session;
   const { carIdx, carClassId } = car.entrant;
   const isInWorld = !isAway(car);
-  const tyre = frame.CarIdxTireCompound?.[carIdx] ?? -1;
   const lapsComplete = Math.max(0, Math.floor(car.progress.laps));
   return {
     carIdx,
@@ -99,8 +98,8 @@ function positionOf(session: TimedSession, car: Car): Position {
     bestLapDriver:
       car.bestLapBy?.driver.name === car.entrant.driver.name ? undefined : car.bestLapBy?.driver.name,
     lastLapTime: car.lastLapTime,
-    tyre: tyre >= 0 ? tyre : undefined,
-    tyreCompound: roster.tyreNames.get(tyre),
+    tyre: car.tyre,
+    tyreCompound: roster.tyreNames.get(car.tyre ?? -1),
     tyreAge: ifKnown(Math.max(0, lapsComplete - car.tyresFittedAtLap)),
     pitStops: ifKnown(car.pitStops),
     pitStatus: pitStatusOf(car, frame.SessionTime),
