@@ -10,8 +10,13 @@ import type { StingerCard, StingerRoom } from "./stinger-room";
 
 export interface Cuts {
   cut(shot: CarShot): Promise<HostAnswer>;
-  /** To another moment of the tape, which runs on from there. */
-  jump(moment: TapeMoment, shot: CarShot | undefined, card?: StingerCard): Promise<HostAnswer>;
+  /** To another moment of the tape, which runs on from there: as fast as the race, unless told otherwise. */
+  jump(
+    moment: TapeMoment,
+    shot: CarShot | undefined,
+    card?: StingerCard,
+    speed?: number,
+  ): Promise<HostAnswer>;
   setSpeed(speed: number): Promise<HostAnswer>;
   /** `onBack`: the picture is live, and the card still covers it. */
   returnToLive(shot?: CarShot, card?: StingerCard, onBack?: () => void): Promise<HostAnswer>;
@@ -65,13 +70,13 @@ export function createCuts({ controls, stingers, session }: CutParts): Cuts {
   return {
     cut,
     setSpeed,
-    jump: ({ sessionNum, sessionTime }, shot, card) =>
+    jump: ({ sessionNum, sessionTime }, shot, card, speed = 1) =>
       beneath(card, async () => {
         const sessionTimeMs = Math.round(Math.max(0, sessionTime) * 1000);
         const landed = controls.seek({ sessionNum, sessionTimeMs });
         const answers = await Promise.all([
           landed.then((answer) => named(answer, "director.replayStayed")),
-          setSpeed(1),
+          setSpeed(speed),
           shot ? cut(shot) : OK,
         ]);
         return answers.find(({ ok }) => !ok) ?? OK;

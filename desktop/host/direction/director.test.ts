@@ -149,6 +149,8 @@ test("a button answers once the picture has changed", async () => {
   await press("pause");
   expect(await press("play", { speed: 0.5 })).toEqual({ ok: true });
   expect(picture()).toMatchObject({ onAir: true, speed: 0.5 });
+  expect(await press("replay", { seconds: 5, speed: 0.5 })).toEqual({ ok: true });
+  expect(picture()).toMatchObject({ onAir: true, speed: 0.5 });
   expect(await press("event", { eventId: "spin" })).toEqual({ ok: true });
   expect(picture()).toEqual({ onAir: true, speed: 1, camCarIdx: 7 });
   expect(await press("live")).toEqual({ ok: true });
