@@ -102,7 +102,7 @@ function bindPlayer(): void {
   const timeline = control("hlTimeline");
   timeline.addEventListener("click", ({ clientX }) => {
     const { left, width } = timeline.getBoundingClientRect();
-    hlRunTransition(seek({ share: (clientX - left) / width }));
+    callUp(seek({ share: (clientX - left) / width }));
   });
 }
 
@@ -161,6 +161,11 @@ async function hlRunTransition(action: () => Promise<HostAnswer>): Promise<void>
     // What the player could not do it says itself, to every panel.
     if (!answer?.ok && state.player.phase !== "error") hlShowState({ message: answer ?? {} }, true);
   });
+}
+
+/** For what no button locks. A scan has the replay, and the page says so already. */
+function callUp(action: () => Promise<HostAnswer>): void {
+  if (!state.scanning) hlRunTransition(action);
 }
 
 // What the host tells
@@ -260,7 +265,7 @@ function showClips(clips: HighlightClip[]): void {
 
 function showTable(): void {
   hlRenderTable(state, {
-    play: ({ id }) => hlRunTransition(() => api.hlPlaybackStart({ clipId: id })),
+    play: ({ id }) => callUp(() => api.hlPlaybackStart({ clipId: id })),
     include,
     changeCamera,
   });
