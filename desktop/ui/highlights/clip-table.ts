@@ -140,6 +140,8 @@ function cameraList(
   const { cameraGroup, cameraGroupNum } = clip;
   const only = (text: string) => {
     list.append(element("option", { value: "", text }));
+    // A small window cuts it short.
+    list.title = text;
     list.disabled = true;
     return list;
   };
