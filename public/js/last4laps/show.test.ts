@@ -12,5 +12,7 @@ test("whatever is missing, the card has four laps of two drivers", () => {
   ]);
   // Only whoever was faster has a difference.
   expect(rows![0]!.cells[0]).toEqual({ type: "time", value: 0.3 });
-  expect(normalizePresentation({} as Last4LapsShow).laps).toEqual([1, 2, 3, 4]);
+  for (const show of [{}, { laps: [] }]) {
+    expect(normalizePresentation(show as unknown as Last4LapsShow).laps).toEqual([1, 2, 3, 4]);
+  }
 });

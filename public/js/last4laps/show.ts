@@ -9,7 +9,7 @@ export function normalizePresentation(show: Last4LapsShow): Last4LapsShow {
   const laps: number[] = [];
   for (const at of LAPS) {
     const isTold = !Array.isArray(show.laps) || at < show.laps.length;
-    laps.push(isTold ? wholeFrom(1, show.laps?.[at], at + 1) : laps.at(-1)! + 1);
+    laps.push(isTold ? wholeFrom(1, show.laps?.[at], at + 1) : (laps.at(-1) ?? 0) + 1);
   }
   const endLap = wholeFrom(1, show.endLap, laps[3]!);
   return { ...show, laps, endLap, rows: ROWS.map((at) => normalizeRow(show.rows?.[at], at)) };
