@@ -185,12 +185,12 @@ function referenceOf(
   nameOf: (carIdx: number) => string,
 ): CardContent["reference"] {
   const { phase, deltaSector } = state;
-  const isLapOver = phase !== "timing" && (phase !== "delta" || deltaSector === WHOLE_LAP);
-  const sector = phase === "delta" ? deltaSector : currentSector(session, carIdx);
   const best = timeToBeat(session, carIdx);
-  const [time, holder] = isLapOver
-    ? [state._catchRefTime, state._catchRefCarIdx]
-    : [best?.times[sector], best?.carIdx];
+  // A difference stays with what it was taken from, whoever drives a better lap while it shows.
+  const [time, holder] =
+    phase === "timing"
+      ? [best?.times[currentSector(session, carIdx)], best?.carIdx]
+      : [state._catchRefTime, state._catchRefCarIdx];
   const driver = nameOf(holder ?? -1);
   if (!time || !driver) return null;
   const isIn = phase !== "final" && phase !== "done";

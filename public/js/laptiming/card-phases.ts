@@ -25,7 +25,7 @@ export interface PresentedLap {
   // The lap that has just ended, kept aside until its time is official.
   _targetLapTime: number | null;
   _catchSectors: SectorTimes | null;
-  /** What it is compared with. */
+  /** What it is compared with, or the last split was. */
   _catchRefTime: number;
   /** In presentation milliseconds. */
   _officialDeadline: number;

@@ -78,7 +78,7 @@ export interface CarTimingState extends PresentedLap {
   _catchLapStart: number;
   /** The official time that the simulator showed before it. */
   _preLastLapTime: number;
-  /** Who had driven the lap that it is compared with. */
+  /** Who had driven that. */
   _catchRefCarIdx: number;
   _awaitingOfficial: boolean;
   _officialCommitted: boolean;
