@@ -83,7 +83,9 @@ test("a battle stands where its cars are, and survives what happens in it and ar
   const gapWidth = await widthOfFirstGap(page);
   await page.evaluate(() => {
     const panel = [...document.querySelectorAll(".battle-gap, .battle-driver-row, .tower__battle")];
-    const opening = document.getElementById("tower")!.getAnimations();
+    const running = document.getElementById("tower")!.getAnimations();
+    // The tower itself may still be on its way into the picture.
+    const opening = running.filter((animation) => !(animation instanceof CSSTransition));
     Object.assign(window, { before: { panel, opening } });
   });
 
