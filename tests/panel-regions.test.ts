@@ -102,6 +102,17 @@ test("the button that has called a graphic up takes it off again", async () => {
   expect(panel.errors).toEqual([]);
 });
 
+test("a row still says why nobody saw its graphic once that has given up", async () => {
+  const panel = await openRegion("bottom");
+  const row = rowOf(panel, "nametag");
+  await row.locator(".overlay-show-now-btn").click();
+  for (const isUp of [true, false]) {
+    await row.locator(`.overlay-show-now-btn[aria-pressed=${isUp}]`).waitFor();
+  }
+  expect(await row.getByText('No page of "Bottom" is open').isVisible()).toBe(true);
+  expect(panel.errors).toEqual([]);
+});
+
 test("a button that was refused says why, until the settings change", async () => {
   const panel = await openRegion("extra");
   const row = rowOf(panel, "relative");

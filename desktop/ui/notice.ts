@@ -4,7 +4,7 @@ import { element } from "./dom";
 import { t } from "./i18n";
 import { $ } from "./page";
 
-const READING_TIME_MS = 8000;
+export const READING_TIME_MS = 8000;
 /** Whoever has a hand on the wheel needs a moment. */
 const DECIDING_TIME_MS = 20_000;
 let removal: ReturnType<typeof setTimeout> | undefined;
