@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import type { PitCard } from "../contract/feed";
+import type { Target } from "../contract/regions";
 import { openStillGraphic } from "./support/graphic-page";
 import type { OpenedPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
@@ -7,10 +8,10 @@ import { type Stage, startStage } from "./support/stage";
 let stage: Stage;
 afterEach(() => stage.stop());
 
-async function openCards(): Promise<OpenedPage> {
+async function openCards(target: Target = "game"): Promise<OpenedPage> {
   stage = await startStage();
   stage.show("right", ["pitstop"]);
-  return openStillGraphic(stage, "/right.html?item=pitstop&target=game", { width: 480, height: 610 });
+  return openStillGraphic(stage, `/right.html?item=pitstop&target=${target}`, { width: 480, height: 610 });
 }
 
 const card = (id: string, slot: number, more: Partial<PitCard> = {}): PitCard => ({
@@ -83,6 +84,14 @@ test("a card's clock runs on between the host's lists, and the card leaves with 
   expect(await cards(page)).toEqual([expect.stringMatching(/leaving 1[456]\d$/)]);
   await page.clock.runFor(300);
   expect(await cards(page)).toEqual([]);
+});
+
+test("a page in the stream, too, notes its cards for replays", async () => {
+  await openCards("obs");
+  stage.send("Telemetry", { SessionNum: 2, SessionTime: 500 });
+  stage.send("PitstopShow", { cards: [card("1-5", 0)] });
+  const note = { overlay: "pitstop", sessionTime: 500, state: { active: [{ slot: 0, id: "1-5" }] } };
+  await expect.poll(() => stage.heard.at(-1)).toMatchObject(note);
 });
 
 test("a replay shows the cards of its moment, and the live ones stay out of it", async () => {

@@ -370,9 +370,9 @@ function tellPages(parts: Parts): void {
 
 /** What pages say themselves. */
 function hearPages({ feed, replay, log }: Parts): void {
-  feed.on("TimelinePresentation", (presentation, { target }) => {
-    if (target === "game") replay.keepPresentation(presentation);
-  });
+  feed.on("TimelinePresentation", (presentation, { target }) =>
+    replay.keepPresentation(presentation, target),
+  );
   feed.on("ClientLog", ({ msg }, { client }) => {
     const from = `[${client}]`;
     log(msg.startsWith(from) ? msg : `${from} ${msg}`);

@@ -32,6 +32,7 @@ void ensureFlagsLoaded().then((store) => {
   for (const { moment, update } of showings.values()) if (moment) update(moment.content);
 });
 const page = openGraphic("pitstop", {
+  notesEverywhere: true,
   race: {
     begin({ isLive }, why) {
       clearTimeout(clearing);

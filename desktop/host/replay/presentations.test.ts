@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Target } from "../../../contract/regions";
 import { createPresentations, type Presentations } from "./presentations";
 
 /** A name tag that enters at 10 s, stands until 16 s and is hidden otherwise, reported 16 times a second. */
@@ -108,4 +109,18 @@ test("a session that starts again forgets what its first attempt showed", () => 
   presentations.forget(0);
   report(presentations, 0, 5);
   expect(presentations.at("nametag", 0, 12)).toBeUndefined();
+});
+
+test("a page in the stream counts where none over the game speaks", () => {
+  const presentations = createPresentations();
+  const show = (sessionTime: number, target: Target) =>
+    presentations.keep({ overlay: "pitstop", sessionNum: 0, sessionTime, state: { target } }, target);
+  for (const sessionTime of [10, 10.2]) show(sessionTime, "obs");
+  show(10.4, "game");
+  for (const sessionTime of [10.5, 12, 12.1]) show(sessionTime, "obs");
+  expect([10.3, 10.6, 12.2].map((time) => presentations.at("pitstop", 0, time))).toEqual([
+    { target: "obs" },
+    { target: "game" },
+    { target: "obs" },
+  ]);
 });

@@ -20,6 +20,8 @@ export interface GraphicParts {
   /** The graphic's own messages, and others that it reads beside the race. */
   hears?: { [Kind in HostMessageKind]?: (payload: HostMessages[Kind]) => void };
   hasSound?: true;
+  /** Its pages in the streaming software say what they show, too. */
+  notesEverywhere?: true;
   /** How its region shows the graphic. */
   region?(visibility: RegionVisibility): void;
 }
@@ -71,7 +73,7 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
     },
     reportCard: wsControl.setCard,
     sendCheckpoint(state) {
-      if (!isGameTarget || !source.race.isLive) return;
+      if (!(isGameTarget || parts.notesEverywhere) || !source.race.isLive) return;
       const { frame, positions } = source.live;
       // Not every graphic reads telemetry.
       const { sessionNum = positions?.meta.sessionNum, sessionTime = positions?.meta.sessionTime } =
