@@ -38,6 +38,13 @@ test.each<[string, Parameters<typeof penaltyPageAt>[0], number, string, number]>
     "detail",
     0,
   ],
+  [
+    "by how much is left",
+    { elapsedMs: 2000, remainingMs: 4000, payload: { explained: true, detail } },
+    3500,
+    "detail",
+    500,
+  ],
   ["of unknown length", { payload: { explained: true, detail } }, 4999, "summary", 4999],
   [
     "without a reason",

@@ -4,13 +4,23 @@ import type { NoticeDisplay, NoticePayloads } from "../../../contract/feed";
 
 export type PenaltyPage = "summary" | "detail";
 type Penalty = Partial<NoticePayloads["penalty"]>;
-type PenaltyDisplay = Partial<Omit<NoticeDisplay, "payload">> & { payload?: Penalty };
+type PenaltyDisplay = Partial<Omit<NoticeDisplay, "payload">> & {
+  payload?: Penalty;
+  /** From whoever knows no more than where the card stands. */
+  elapsedMs?: number;
+  remainingMs?: number;
+};
 
 const DEFAULT_DURATION_MS = 10_000;
 const LABEL = "PENALTY";
 
-export function penaltyDurationMs({ durationMs, startedAt, endsAt }: PenaltyDisplay = {}): number {
-  const lengths = [Number(durationMs), Number(endsAt) - Number(startedAt)];
+export function penaltyDurationMs(display: PenaltyDisplay = {}): number {
+  const { durationMs, startedAt, endsAt, elapsedMs, remainingMs } = display;
+  const lengths = [
+    Number(durationMs),
+    Number(endsAt) - Number(startedAt),
+    Number(elapsedMs) + Number(remainingMs),
+  ];
   return lengths.find((length) => length > 0) ?? DEFAULT_DURATION_MS;
 }
 
