@@ -20,7 +20,7 @@ const mainCard = wrap.querySelector<HTMLElement>(".nametag")!;
 /** The other driver's of an overtake. */
 const pairCard = wrap.querySelector<HTMLElement>(".nametag--pair")!;
 
-const NO_POSITION = "—";
+export const NO_POSITION = "—";
 
 let flagStore: ParentNode = document.createDocumentFragment();
 /** Other cards have the region's edge. */
