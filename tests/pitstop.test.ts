@@ -112,6 +112,16 @@ test("a replay shows the cards of its moment, and the live ones stay out of it",
   await expect
     .poll(() => cards(page))
     .toEqual(["0 LEHTOVAARA 12.3 at 350", "1 QUIROGA 12.3 at 820 leaving 120"]);
+  // At another moment it has another place, and nobody is to see it go there.
+  const first = page.locator(".pit-card").first();
+  const moves = await first.evaluateHandle((element) => {
+    const moved: string[] = [];
+    element.addEventListener("transitionrun", (event) => moved.push((event as TransitionEvent).propertyName));
+    return moved;
+  });
+  stage.send("PitstopShow", { cards: [null, card("0-3", 1)], playback: true, clock });
+  await expect.poll(() => first.evaluate((element) => getComputedStyle(element).bottom)).toBe("112px");
+  expect(await moves.jsonValue()).toEqual([]);
 
   stage.send("PlaybackModeState", { pitstop: false });
   await expect.poll(() => cards(page)).toEqual([]);

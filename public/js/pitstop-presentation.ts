@@ -52,6 +52,7 @@ export function createPitCard() {
       { content: card, sinceNewsMs }: DrawnMoment<PitCard>,
       { isLive, flags }: { isLive: boolean; flags: ParentNode | null },
     ): void {
+      element.classList.toggle("playback-controlled", !isLive);
       element.style.setProperty("--slot", String(card.slot));
       element.style.setProperty("--pit-driver-color", readableDriverColor(card.colors, CARD_BACKGROUND));
       element.style.setProperty("--pit-accent-color", driverAccentColor(card.colors));
