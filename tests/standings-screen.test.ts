@@ -119,6 +119,15 @@ test.each([
   expect(await page.locator(".standings-stage.is-on").count()).toBe(0);
 });
 
+test("the console moves points by round that were called up by hand", async () => {
+  const page = await openTable("pointsbyround");
+  const state = () => page.evaluate("__pointsByRoundState()");
+  stage.send("PointsByRoundShow", { ...POINTS_BY_ROUND, preview: true });
+  await expect.poll(state).toMatchObject({ active: true });
+  await showAt(page, "pointsByRound", POINTS_BY_ROUND, 9000);
+  expect(await state()).toMatchObject({ elapsedMs: 9000 });
+});
+
 test("points by round go on as they are during a replay", async () => {
   const page = await openTable("pointsbyround");
   const series = () => page.evaluate("__pointsByRoundState().seriesName");

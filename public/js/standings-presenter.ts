@@ -119,7 +119,9 @@ export function createStandingsPresenter<Content extends TableShow>(
         return;
       }
       if (source === "natural") showing.endReplay();
-      showing.show(content, { forMs: durationMs - EXIT_MS, elapsedMs, byHand: source === "preview" });
+      // It takes over from what the operator has called up, and doesn't run unseen beneath that.
+      const byHand = source === "preview" || showing.source === "preview";
+      showing.show(content, { forMs: durationMs - EXIT_MS, elapsedMs, byHand });
     },
 
     stop,
