@@ -84,6 +84,9 @@ function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
       session.telemetry.SessionTime = 100;
       getCarState(session.laps, carIdx)._distTs = 100 - secondsAgo;
     },
+    pit(carIdx: number) {
+      session.telemetry.CarIdxOnPitRoad = distances.map((_, each) => each === carIdx);
+    },
     turn: (carIdx: number, change: Partial<CarTimingState>) =>
       Object.assign(getCarState(session.laps, carIdx), { phaseTs: now }, change),
     /** "car@left", with a minus for one that is leaving. */
@@ -219,6 +222,14 @@ describe("automatic cards", () => {
     expect(cardsAfter(5000)).toBe("2@0 3@389 0@778");
     lose(2, 1.2);
     expect(cardsAfter(100)).toBe("1@0 3@389 0@778 -2@0");
+  });
+
+  test("whoever turns into the pits loses his card, once that could be read", () => {
+    const { cardsAfter, pit } = startRow([0.5, 0.9]);
+    cardsAfter(0);
+    pit(1);
+    expect(cardsAfter(300)).toBe("1@0 0@389");
+    expect(cardsAfter(3700)).toBe("0@389 -1@0");
   });
 
   test("nobody whose lap has not been measured yet", () => {
