@@ -192,9 +192,9 @@ export const DEFAULT_DRIVER_COLOR = "#D4D3D8";
 /** The darkest shade of the graphics' own background. */
 export const DEFAULT_CONTRAST_BACKGROUND = "#090715";
 
-/** The simulator's design text is the pattern's number followed by up to three colours. */
+/** The simulator gives the pattern's number and then up to four colours. The last one may be two, with a dot between. */
 export function parseDriverColors(carDesign: unknown): DriverColors {
-  const [, primary, secondary, tertiary] = textOf(carDesign).split(/[,;]/).map(normalColor);
+  const [, primary, secondary, tertiary] = textOf(carDesign).split(/[,;.]/).map(normalColor);
   return { primary: primary ?? null, secondary: secondary ?? null, tertiary: tertiary ?? null };
 }
 

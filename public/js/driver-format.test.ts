@@ -80,6 +80,7 @@ describe("colours", () => {
   test.each<[string, string, (string | null)[]]>([
     ["all three", "0,ff0000,00FF00,#0000ff", ["#FF0000", "#00FF00", "#0000FF"]],
     ["two", "12; ff0000 ;00ff00", ["#FF0000", "#00FF00", null]],
+    ["two in the last place", "16,fc0706,ffffff,000000.ed2129", ["#FC0706", "#FFFFFF", "#000000"]],
     ["the pattern's number is no colour", "ff0000", [null, null, null]],
     ["unreadable", "1;abc;zzzzzz", [null, null, null]],
   ])("car design text: %s", (_, design, colors) => {
