@@ -97,14 +97,16 @@ float softNoise(vec3 at) {
   vec2 row = mix(layer.xz, layer.yw, f.x);
   return mix(row.x, row.y, f.y);
 }
+// Threads, quilting and ribs show as long as the lens can tell them apart.
+float near(float up) {
+  return 1.0 - smoothstep(0.0008, 0.0025, fwidth(up));
+}
 // In metres. Cloth gathers above the belt and hangs smoothly from the shoulders.
 float creases(vec3 at) {
   float gathered = mix(0.35, 1.0, exp(-pow((at.y - 1.1) / 0.16, 2.0)));
   vec3 bent = at + 0.02 * vec3(sin(at.y * 17.0), sin(at.x * 13.0), 0.0);
   float broad = softNoise(bent * vec3(7.0, 19.0, 7.0) + 40.0), fine = softNoise(bent * vec3(15.0, 41.0, 15.0) + 80.0);
-  // Threads and quilting, as long as the lens can tell them apart.
-  float near = 1.0 - smoothstep(0.0008, 0.0025, fwidth(at.y));
-  float quilt = near * 0.00017 * (sin((at.x + 0.8 * at.z) * 620.0) * sin(at.y * 620.0) + softNoise(at * 420.0));
+  float quilt = near(at.y) * 0.00017 * (sin((at.x + 0.8 * at.z) * 620.0) * sin(at.y * 620.0) + softNoise(at * 420.0));
   return gathered * (0.0065 * broad + 0.0032 * fine) + quilt;
 }
 vec3 sewn(vec3 at) {
@@ -118,7 +120,9 @@ vec3 sewn(vec3 at) {
   cloth = mix(cloth, yokeCloth, past(1.5, slope));
   // Knitted cuffs, ribbed along the arm.
   float wrist = dot(vec3(side, up, at.z), vec3(0.42, -0.3, 0.85));
-  cloth = mix(cloth, yokeCloth * (0.75 + 0.25 * sin(atan(up - 1.14, at.z - 0.2) * 40.0)), past(0.008, wrist) * sleeve);
+  vec3 arm = vec3(side, up, at.z) - vec3(0.476, 1.133, 0.19);
+  float around = atan(dot(arm, vec3(-0.5, 0.5, 0.707)), dot(arm, vec3(0.707, 0.707, 0.0)));
+  cloth = mix(cloth, yokeCloth * (0.75 + 0.25 * near(up) * sin(around * 40.0)), past(0.008, wrist) * sleeve * above);
   // Flat seams: along the shoulder, around the trousers' yoke and down both legs.
   float seam = line(1.472, 0.0016, slope) + line(1.515, 0.0016, slope) + line(1.478, 0.0012, slope);
   seam += (line(0.0, 0.002, at.z - 0.012) * (1.0 - past(0.95, up)) * past(0.1, side)) + line(0.9, 0.0018, up + 0.3 * side) * trunk;
