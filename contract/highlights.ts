@@ -85,7 +85,7 @@ export interface HighlightClip {
 }
 
 export interface HighlightsStatus {
-  /** `active`: a race runs. `ready`: a reel has been cut. */
+  /** `active`: a race is recorded. `ready`: a reel has been cut. */
   status: "idle" | "active" | "scanning" | "ready";
   /** While a scan runs. */
   scanPhase?: "locating-end" | "locating-start" | "scanning";

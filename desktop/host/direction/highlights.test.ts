@@ -94,8 +94,10 @@ test("what happens while nothing is recorded comes into no reel, and the next ra
   };
   highlights.record(false);
   pass(500);
+  expect(highlights.status()).toMatchObject({ status: "idle" });
   highlights.record(true);
   pass(700);
+  expect(highlights.status()).toMatchObject({ status: "active" });
   highlights.cut("extended");
   expect(included()).toEqual([100, 300, 700]);
   expect(highlights.status()).toMatchObject({ eventCount: 3 });
