@@ -23,7 +23,7 @@ export const DOCS: readonly Moment[] = [
     prepare: (call) => call("setNametagConfig", { showDuration: 60 }),
     async take(page) {
       await frameOf(page, "nametag").getByText("ADEBANJO").first().waitFor({ timeout: 90_000 });
-      await page.waitForTimeout(2500);
+      await page.waitForTimeout(3500);
       return page.screenshot();
     },
   },
