@@ -89,22 +89,35 @@ export function createOffTrackCard(
   const state = stateAt(0);
   let painted = "";
   let picture = 0;
+  let rest: ReturnType<typeof setTimeout> | undefined;
   let display: Display = {};
   let anchor = { elapsedMs: 0, atMs: 0, rate: 0 };
 
   function draw(): void {
-    const { elapsedMs, atMs, rate } = anchor;
-    paint(filmTime(display, elapsedMs + (performance.now() - atMs) * rate));
-    if (rate > 0) picture = requestAnimationFrame(draw);
+    const { atMs, rate } = anchor;
+    const elapsedMs = anchor.elapsedMs + (performance.now() - atMs) * rate;
+    const isSettled = !paint(filmTime(display, elapsedMs));
+    if (rate === 0) return;
+    const stillMs = display.fixed ? Number.POSITIVE_INFINITY : leavesAtMs(display) - elapsedMs;
+    if (!isSettled || elapsedMs < OPENED_MS || stillMs <= 0) picture = requestAnimationFrame(draw);
+    // A card that stands costs nothing.
+    else if (stillMs < Number.POSITIVE_INFINITY) rest = setTimeout(draw, stillMs / rate);
   }
 
-  function paint(time: number): void {
+  function stopDrawing(): void {
+    cancelAnimationFrame(picture);
+    clearTimeout(rest);
+  }
+
+  /** False once the picture is there already. */
+  function paint(time: number): boolean {
     const width = element.clientWidth;
     const pixelRatio = Math.min(2, devicePixelRatio || 1);
     stateAt(time, state);
     // While the card holds, nothing changes but the time.
     const look = JSON.stringify({ ...state, time: 0, width, pixelRatio });
-    if (width === 0 || look === painted) return;
+    if (look === painted) return false;
+    if (width === 0) return true;
     painted = look;
     const x = (unit: number) => (unit * width) / CARD.width;
     const { topLeft, topRight, bottomRight, bottomLeft } = state;
@@ -114,27 +127,31 @@ export function createOffTrackCard(
     element.style.setProperty("--offtrack-alert", alertColour(state));
     copy.style.opacity = String(state.text);
     paintPanel(canvas, state, { width, pixelRatio });
+    return true;
   }
 
   return Object.assign(element, {
     syncOffTrack(next: Display, elapsedMs: number) {
-      cancelAnimationFrame(picture);
+      stopDrawing();
       display = next;
       const { paused, speed } = normalizePlaybackClock(next._playbackClock);
       const rate = next._playback === true ? (paused ? 0 : speed) : 1;
       anchor = { elapsedMs: Math.max(0, elapsedMs), atMs: performance.now(), rate };
       draw();
     },
-    disposeOffTrack: () => cancelAnimationFrame(picture),
+    disposeOffTrack: stopDrawing,
   });
 }
 
 /** Where the film stands. Long notices hold its middle, and those without an end stay there. */
-export function filmTime({ durationMs, fixed }: Display, elapsedMs: number): number {
-  const seconds = elapsedMs / 1000;
-  const leavingMs = elapsedMs - (Math.max(SHORTEST_MS, durationMs || USUAL_MS) - LEAVES_MS);
-  const isLeaving = !fixed && elapsedMs >= OPENED_MS && leavingMs >= 0;
-  return isLeaving ? LEAVES_AT_S + leavingMs / 1000 : Math.min(seconds, HOLDS_AT_S);
+export function filmTime(display: Display, elapsedMs: number): number {
+  const leavingMs = elapsedMs - leavesAtMs(display);
+  const isLeaving = !display.fixed && elapsedMs >= OPENED_MS && leavingMs >= 0;
+  return isLeaving ? LEAVES_AT_S + leavingMs / 1000 : Math.min(elapsedMs / 1000, HOLDS_AT_S);
+}
+
+function leavesAtMs({ durationMs }: Display): number {
+  return Math.max(SHORTEST_MS, durationMs || USUAL_MS) - LEAVES_MS;
 }
 
 export function incidentTitle(incident?: string): string {
