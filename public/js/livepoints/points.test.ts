@@ -28,6 +28,26 @@ test("the official order, then the gains, the totals, and the new order at last"
   expect(around.map(({ entered }) => entered === 1)).toEqual([false, true, true, true]);
 });
 
+test("half points stay half while others are counted", () => {
+  const row = { customerId: 7, name: "Ann Berg", basePoints: 112.5, totalPoints: 112.5, liveGain: 0 };
+  const pointsOf = (change: object) => {
+    const rows = [{ ...LIVE_POINTS.rows![0]!, ...row }];
+    const topLiveRows = [{ ...rows[0]!, ...change }];
+    return normalizePresentation({ ...LIVE_POINTS, rows, topLiveRows }).top;
+  };
+  const top = pointsOf({});
+  const halfway = top.countsAtMs + top.countMs / 2;
+  expect(totals(rowsAt(top, halfway))).toEqual([112.5]);
+  const gains = pointsOf({ totalPoints: 116 });
+  const counted = [0, 0.1, 1].map((share) => rowsAt(gains, gains.countsAtMs + gains.countMs * share));
+  expect(counted.map(totals)).toEqual([[112.5], [112.5], [116]]);
+
+  const rows = createRowMotion();
+  rows(top, top.reordersAtMs + 600);
+  rows(pointsOf({ rank: 2 }), top.reordersAtMs + 616);
+  expect(totals(rows(pointsOf({ rank: 2 }), top.reordersAtMs + 700))).toEqual([112.5]);
+});
+
 test.each<[string, Parameters<typeof normalizePresentation>[0], object]>([
   ["nothing at all", {}, { title: "Live Points", switchAtMs: Number.POSITIVE_INFINITY, featured: {} }],
   [

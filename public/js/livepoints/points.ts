@@ -194,15 +194,13 @@ export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
     const before = row.basePoints;
     // From the first tenth of his way to the last.
     const lifted = at === from ? 0 : Math.min(1, 12 * moved * (1 - moved));
-    // Half points stand at both ends, and don't flicker on the way.
-    const between = Math.trunc(before + (total - before) * counted);
     return {
       key,
       row,
       rank: row.rank,
       place,
       entered: easeOut((elapsedMs - comesAtMs) / ROW_ENTER.lastsMs),
-      total: counted === 0 ? before : counted === 1 ? total : between,
+      total: countedTo(total, before, counted),
       gain,
       gainShown,
       climbs: at < from,
@@ -210,6 +208,12 @@ export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
       pulse: total === before ? 0 : pulseAt((elapsedMs - countsAtMs) / countMs),
     };
   });
+}
+
+/** In whole steps, so that half points don't flicker on the way. Points have two decimals at most. */
+function countedTo(total: number, from: number, share: number): number {
+  const counted = from + Math.trunc((total - from) * share);
+  return share === 1 ? total : Math.round(100 * counted) / 100;
 }
 
 function pulseAt(share: number): number {
@@ -234,7 +238,7 @@ export function createRowMotion(): (moment: PointsMoment, elapsedMs: number) => 
     const rows = rowsAt(moment, elapsedMs).map((row) => {
       const from = before.get(row.key);
       if (!from || corrected === 1) return row;
-      const total = Math.round(from.total + (row.total - from.total) * corrected);
+      const total = countedTo(row.total, from.total, corrected);
       const isNews = from.total !== row.total || from.gain !== row.gain;
       const pulse = isNews ? pulseAt((elapsedMs - changedAtMs) / ROW_FLIP_MS) : row.pulse;
       return { ...row, total, pulse, place: from.place + (row.place - from.place) * corrected };
