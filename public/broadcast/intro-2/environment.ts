@@ -118,6 +118,8 @@ function paintWall({ venue, latitude, longitude, caption }: Texts): Surface {
 const VENUE = { size: 196, width: 1060 };
 const FLOOR = 4096;
 const FLOOR_MIDDLE = FLOOR / 2;
+/** In a wider one, countries would run into the round beside them. */
+const NAME_FACE = "IntroDigits";
 
 function paintFloor({ venue, country, round, latitude, longitude }: Texts): Surface {
   // It is never seen sharper than at half the size.
@@ -141,12 +143,12 @@ function paintFloor({ venue, country, round, latitude, longitude }: Texts): Surf
       const beside = angle + 0.32;
       if (ring) {
         const [degrees, decimal] = k % 2 ? longitude : latitude;
-        writeAround(floor, venue, radius - 20, angle, "IntroBlack", size);
+        writeAround(floor, venue, radius - 20, angle, NAME_FACE, size);
         writeAround(floor, degrees, radius - 33, beside, "IntroRegular", 34);
         writeAround(floor, decimal, radius - 71, beside, "IntroRegular", 34);
       } else {
-        writeAround(floor, country, radius - 20, angle, "IntroBlack", size);
-        writeAround(floor, round, radius - 20, beside, "IntroRegular", 60);
+        writeAround(floor, country, radius - 20, angle, NAME_FACE, size);
+        writeAround(floor, round, radius - 20, beside, "IntroRegular", 48);
       }
     }
   }
