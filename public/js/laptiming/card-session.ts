@@ -12,7 +12,6 @@ import type {
 } from "../../../contract/positions";
 import { LONGEST_STEP_S, SESSION_STATES, type TelemetryDelta } from "../../../contract/telemetry";
 import { type Driver, type DriverList, readDrivers } from "../common/drivers";
-import { hasPlace } from "../common/places";
 import { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../common/session-document";
 import { buildTyreMap, resolveTyreLetter, type TyreMap } from "../driver-format";
 import { SECTOR_MODEL } from "../sector-bounds";
@@ -245,9 +244,7 @@ export function applyPositions(
   if (positions) noteOwnClass(session, positions);
   const { laps } = session;
   if (positions) {
-    // Whoever has no time yet stands behind all others, as the tower has it. Until there is one, nobody leads.
-    const isOrdered = positions.some((position) => hasPlace(position, meta?.mode ?? session.mode));
-    session.places = new Map(isOrdered ? positions.map(({ carIdx, pos }) => [carIdx, pos]) : []);
+    session.places = new Map(positions.map(({ carIdx, pos }) => [carIdx, pos]));
     const homeSince = (carIdx: number) => session.home.get(carIdx) ?? meta?.sessionTime ?? Number.NaN;
     session.home = new Map(
       positions.flatMap(({ carIdx, isFinished }) => (isFinished ? [[carIdx, homeSince(carIdx)]] : [])),
