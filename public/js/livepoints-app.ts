@@ -26,6 +26,8 @@ import type { Moment } from "./page/showing";
 import { openTimedCard } from "./page/timed-card";
 
 const NAME_ROOM_PX = 282;
+/** Between the slanted ends of its field. */
+const GAIN_ROOM_PX = 44;
 const NUMBER_ROOM_PX = 210;
 /** Up to the car's tail, which would else cover the last digit. */
 const ROOM_BESIDE_CAR_PX = 122;
@@ -226,10 +228,7 @@ function updateRow(
   rankCell!.classList.toggle("is-leader", rank === 1);
   writeWhole(driver!.firstElementChild as HTMLElement, drawn!.names.get(row.name) ?? "", NAME_ROOM_PX);
   gainCell!.classList.toggle("is-empty", !gain);
-  const texts: [Element, string][] = [
-    [rankCell!, String(rank)],
-    [gainCell!.firstElementChild!, gainText(gain)],
-    [points!, String(total)],
-  ];
-  for (const [cell, text] of texts) setText(cell, text);
+  writeWhole(gainCell!.firstElementChild as HTMLElement, gainText(gain), GAIN_ROOM_PX);
+  setText(rankCell!, String(rank));
+  setText(points!, String(total));
 }
