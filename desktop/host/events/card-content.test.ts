@@ -16,3 +16,17 @@ test.each([
     lastName,
   ]);
 });
+
+test("rivals' laps lie as far apart as the times that other graphics show of them", () => {
+  const Drivers = [3, 7].map((CarIdx) => ({ CarIdx, UserName: `Driver ${CarIdx}`, CarNumber: `${CarIdx}` }));
+  const live = { meta: {}, positions: [{ carIdx: 3 }, { carIdx: 7 }] } as LivePositionsRecord;
+  const bookOf = (time: number) => {
+    const laps = [1, 2, 3, 4].map((lap) => ({ lap, time }));
+    return { laps, lapsComplete: 4, lastLapTime: time };
+  };
+  // 1:24.158 and 1:24.160 on screen
+  const laps = new Map([84.1585, 84.1602].map((time, at) => [[3, 7][at]!, bookOf(time)]));
+  const news = { kind: "last4laps", carIdx: 3, rivalCarIdx: 7, endLap: 4, at: 0 } as const;
+  const { rows } = cardContent(news, { session: { DriverInfo: { Drivers } }, live, laps })!;
+  expect(rows![0]!.cells[0]).toEqual({ type: "delta", value: expect.closeTo(-0.002, 6) });
+});

@@ -15,6 +15,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Driver } from "../../../public/js/common/drivers";
 import { tyreLetterFromType } from "../../../public/js/driver-format";
 import { sectorColor } from "../../../public/js/laptiming/lap-time-texts";
+import { differenceShown } from "../../../public/js/time-format";
 import { carPicture, driversOf, teamOf } from "../drivers";
 import type { Timing } from "../timing/timing";
 import { lastFourLaps } from "./last-four-laps";
@@ -140,7 +141,7 @@ function comparison(
 /** The slower one of each lap has his time, and the faster one the difference. */
 function comparedCells(own: readonly OfficialLap[], others: readonly OfficialLap[]): ComparedLaps["cells"] {
   return own.map(({ time }, lap) => {
-    const difference = time - others[lap]!.time;
+    const difference = differenceShown(time, others[lap]!.time);
     return difference < 0 ? { type: "delta", value: difference } : { type: "time", value: time };
   });
 }
