@@ -1,6 +1,6 @@
 // `npm start`: opens the panel of a Tarvel that runs already, or installs, builds and starts one.
 
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { parseArgs } from "node:util";
@@ -14,14 +14,22 @@ if (!("crc32" in zlib)) {
   process.exit(1);
 }
 
-// Building takes away the files that a running Tarvel serves.
-const options = { data: { type: "string" }, at: { type: "string" }, quit: { type: "boolean" } };
-const { data = userDataFolder(), at, quit } = parseArgs({ options, strict: false }).values;
+const program = join(root, "dist", "tarvel.mjs");
+const options = {
+  data: { type: "string" },
+  at: { type: "string" },
+  quit: { type: "boolean" },
+  help: { type: "boolean" },
+};
+const { data = userDataFolder(), at, quit, help } = parseArgs({ options, strict: false }).values;
+// It says by itself what it takes, and ends.
+if (help && existsSync(program)) await import(pathToFileURL(program).href);
 if (quit) {
   await ask("quit");
   process.exit(0);
 }
-const running = await ask(at === undefined ? "showPanel" : "demonstrate");
+// Building takes away the files that a running Tarvel serves.
+const running = !help && (await ask(at === undefined ? "showPanel" : "demonstrate"));
 if (running) {
   console.log(`Tarvel ${running} is running already: its control panel opens.`);
   process.exit(0);
@@ -29,7 +37,7 @@ if (running) {
 installPackages({ withTools: false });
 const { build } = await import("./build.mjs");
 await build();
-await import(pathToFileURL(join(root, "dist", "tarvel.mjs")).href);
+await import(pathToFileURL(program).href);
 
 function ask(wish) {
   const read = (file) => JSON.parse(readFileSync(join(root, file), "utf8"));
