@@ -5,7 +5,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { type CarView, carImageUrl } from "../../../public/js/common/car-picture";
 import type { Driver } from "../../../public/js/common/drivers";
 import { dynamicField, listIn, numberIn } from "../../../public/js/common/session-document";
-import { ownNameOf, safeDriverName } from "../../../public/js/driver-format-core";
+import { ownNameOf, safeDriverName, teamName } from "../../../public/js/driver-format-core";
 import { driversOf, isTeamEvent, teamOf } from "../drivers";
 import { ownNumber, type SeasonDriver } from "./season";
 
@@ -43,7 +43,7 @@ function readEntrants(session: SessionInfoRecord): Entrants {
       carIdx: driver.carIdx,
       customerId: team ? numberIn(get("TeamID")) || 0 : customerId,
       name: team || nameToKeep(ownNameOf(get("UserName")), driver),
-      plainName: team || driver.name,
+      plainName: team || nameToCall(driver),
       // Those of whoever drives now say nothing about his team.
       country: team ? "" : driver.flairName,
       division: team ? 0 : divisionOf(text("DivisionName")),
@@ -60,6 +60,11 @@ function readEntrants(session: SessionInfoRecord): Entrants {
 /** Nothing can be drawn of a name such as "12345", and then his car's number stands for it. */
 function nameToKeep(written: string, { name }: Driver): string {
   return safeDriverName(written) ? written : name;
+}
+
+/** Of other names only a dash is left, and the car's number stands for them. As a team's name it keeps its digits. */
+function nameToCall({ name, surname, carNumber }: Driver): string {
+  return surname === `#${carNumber}` ? teamName(surname) : name;
 }
 
 /** "Division 3", or "Rookie". */
