@@ -169,8 +169,8 @@ export function selectDrivers(
 
 function selectChosen(session: CardSession, { manualDrivers, maxCards }: CardWishes): number[] {
   return selectManualDriverIndexes(manualDrivers, session.drivers, maxCards).filter((carIdx) => {
-    const phase = session.laps.carState.get(carIdx)?.phase ?? "timing";
-    return phase === "timing" ? isValidHotLapCar(session, carIdx) : phase !== "done";
+    const showsResult = isLapDisplayPhase(session.laps.carState.get(carIdx)) && !isAfterEnd(session, carIdx);
+    return showsResult || isValidHotLapCar(session, carIdx);
   });
 }
 
