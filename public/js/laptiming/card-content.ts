@@ -1,7 +1,7 @@
 // What a card says at one moment: texts, colours, and since when each value has been in its place or out of it.
 
 import type { SectorTimes } from "../../../contract/positions";
-import { inCapitals } from "../common/drivers";
+import { inCapitals, namesOnCard } from "../common/drivers";
 import { driverAccentColor, firstNameOf, surnameOf } from "../driver-format";
 import { SECTOR_BOUNDS, sectorIndex } from "../sector-bounds";
 import { differenceShown } from "../time-format";
@@ -81,7 +81,8 @@ export function cardContent(
   const nameOfFastest = (index: number) => {
     const name = bestLapDrivers.get(index);
     if (name === undefined) return nameOf(index);
-    return moment.useFirstName ? firstNameOf(name) : inCapitals(surnameOf(name));
+    const [above, below] = namesOnCard(firstNameOf(name), surnameOf(name), drivers.get(index)?.carNumber);
+    return (moment.useFirstName && above) || below;
   };
   return {
     position: String(places.get(carIdx) || telemetry.CarIdxPosition?.[carIdx] || "—"),
@@ -230,6 +231,8 @@ function sectorsOfHost(
   return isThisLap && isSameTime(host.bestLap!, lapTime) ? host.bestLapSectors : null;
 }
 
+/** Where its connection falters, a car is still where it was. */
 function currentSector(session: CardSession, carIdx: number): number {
-  return Math.max(0, sectorIndex(lapDistance(session, carIdx)));
+  const share = lapDistance(session, carIdx);
+  return Math.max(0, sectorIndex(share < 0 ? session.laps.carState.get(carIdx)!._distPct : share));
 }
