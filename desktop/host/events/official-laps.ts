@@ -14,23 +14,29 @@ export interface LapBook {
   lapsComplete: number;
   lastLapTime: number | undefined;
   /** Its time has not come yet. */
-  awaited?: { lap: number; formerTime: number | undefined } | undefined;
+  awaited?: { lap: number; formerTime: number | undefined; since: number } | undefined;
 }
 
 /** By car. */
 export type LapBooks = Map<number, LapBook>;
 
+/** By then the official time is there. */
+const LONGEST_WAIT_S = 3;
+
 export function followLaps(books: LapBooks, { live, isAfterHole }: RaceView): LapBooks {
   if (live.meta.mode !== "RACE") return books;
-  for (const { carIdx, lapsComplete, lastLapTime } of live.positions) {
+  const { sessionTime } = live.meta;
+  for (const { carIdx, lapsComplete, lastLapTime, lapDistPct } of live.positions) {
     const book: LapBook = books.get(carIdx) ?? { laps: [], lapsComplete, lastLapTime };
     books.set(carIdx, book);
     // The time that stands there by now may be that of any lap.
     if (isAfterHole) book.awaited = undefined;
     else if (lapsComplete > book.lapsComplete)
-      book.awaited = { lap: lapsComplete, formerTime: book.lastLapTime };
+      book.awaited = { lap: lapsComplete, formerTime: book.lastLapTime, since: sessionTime };
     const { awaited } = book;
-    if (awaited && lastLapTime !== undefined && lastLapTime !== awaited.formerTime) {
+    // Whoever drives the very same time again has no new one. Whoever has left keeps his old one.
+    const isRepeated = awaited && sessionTime - awaited.since > LONGEST_WAIT_S && lapDistPct >= 0;
+    if (awaited && lastLapTime !== undefined && (lastLapTime !== awaited.formerTime || isRepeated)) {
       book.laps.push({ lap: awaited.lap, time: lastLapTime });
       book.awaited = undefined;
     }
