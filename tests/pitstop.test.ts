@@ -126,3 +126,15 @@ test("a replay shows the cards of its moment, and the live ones stay out of it",
   stage.send("PlaybackModeState", { pitstop: false });
   await expect.poll(() => cards(page)).toEqual([]);
 });
+
+test("a replay that stands still has long names and long repairs within their cards", async () => {
+  const page = await openCards();
+  const long = { name: "Papadimitropoulos-Åkerhielm-Monteverde", phase: "service", serviceSeconds: 723.4 };
+  stage.send("PlaybackModeState", { pitstop: true });
+  const cards = [card("0-3", 0, { ...long, entryElapsedMs: 900 } as Partial<PitCard>)];
+  stage.send("PitstopShow", { cards, playback: true, clock: { paused: true, speed: 0 } });
+  await expect.poll(() => page.locator(".pit-card__value").textContent()).toBe("12:03.4");
+  const size = (part: string) => page.locator(`.pit-card__${part}`).boundingBox();
+  expect((await size("name"))!.width).toBeLessThanOrEqual(133);
+  expect((await size("value"))!.height).toBeLessThan(71);
+});

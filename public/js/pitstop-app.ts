@@ -88,12 +88,13 @@ function openCard({ id }: PitCard): Showing<PitCard> {
     isMoving: ({ phase }) => phase === "lane",
     identityOf: (content) => content.id,
     draw(moment) {
+      // Outside the page its name could not be fitted into its room.
+      if (moment && !card.element.isConnected) stage.append(card.element);
       placeMotions(card.element, moment);
       if (moment) card.write(moment, { isLive: page.race.isLive, flags });
     },
     onChange(isOnScreen) {
-      if (isOnScreen) stage.append(card.element);
-      else {
+      if (!isOnScreen) {
         card.element.remove();
         showings.delete(id);
       }

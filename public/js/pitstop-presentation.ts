@@ -65,7 +65,10 @@ export function createPitCard() {
       element.classList.toggle("lane-final", card.phase === "final" || card.phase === "driveThrough");
       setText(label!, card.phase === "service" ? "STOP" : "PIT LANE");
       const runsOnMs = isLive ? Math.min(sinceNewsMs, LIVE_CLOCK_RUNS_ON_MS) : sinceNewsMs;
-      writeRunningDigits(value!, timeOn(card, runsOnMs / 1000));
+      const time = timeOn(card, runsOnMs / 1000);
+      writeRunningDigits(value!, time);
+      // Repairs may last for many minutes.
+      value!.classList.toggle("is-long", time.length > (card.phase === "service" ? 6 : 7));
     },
   };
 
