@@ -214,3 +214,35 @@ test.each(["07", "888"])("the winner's car covers nothing of its number %s", asy
   });
   expect(digitsEndAt).toBeLessThanOrEqual((await car.boundingBox())!.x);
 });
+
+test.each([
+  [
+    "winner's",
+    "right",
+    "racewinner",
+    "RaceWinnerShow",
+    ".race-winner-card__title > *, .race-winner-card__flag",
+  ],
+  ["pole", "bottom", "poleposition", "PolePositionShow", ".pp-country > :not(svg), .pp-tyre"],
+] as const)(
+  "on the %s card, long names of countries and classes leave room to what stands beside them",
+  async (_, region, item, kind, parts) => {
+    stage = await startStage();
+    stage.show(region, [item]);
+    const page = await openStillGraphic(stage, `/${region}.html?item=${item}&target=obs`, {
+      width: 960,
+      height: 300,
+    });
+    const driver = { ...show().driver!, flairName: "Saint Vincent and the Grenadines" };
+    const className = "PORSCHE 911 GT3 CUP (992)";
+    stage.send(kind, { ...show({ elapsedMs: 5000, driver }), className, tyreLetter: "S" } as never);
+    await expect.poll(() => page.locator(".show .class-name").textContent()).toBe(className);
+    const sides = await page.locator(parts).evaluateAll((elements) =>
+      elements
+        .map((element) => element.getBoundingClientRect())
+        .sort((one, other) => one.left - other.left)
+        .flatMap(({ left, right }) => [left, right]),
+    );
+    expect(sides).toEqual([...sides].sort((one, other) => one - other));
+  },
+);

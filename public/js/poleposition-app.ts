@@ -4,7 +4,7 @@
 import type { PolePositionShow, ShownDriver } from "../../contract/feed";
 import { DEFAULT_FLAIR, inHandwriting, namesOnCard } from "./common/drivers";
 import { CARD_BACKGROUND } from "./common/look";
-import { writeWhole } from "./common/text-fit";
+import { writeFitted, writeWhole } from "./common/text-fit";
 import { ensureFlagsLoaded, setDriverFlag } from "./driver-flag";
 import {
   driverAccentColor,
@@ -28,6 +28,8 @@ const LEAVE_MS = 500;
 /** Of the title, which is large. */
 const LARGE_TEXT_CONTRAST = 3;
 const NAME_ROOM_PX = 280;
+/** Beside its flag. */
+const COUNTRY_ROOM_PX = 254;
 const UNKNOWN = "—";
 
 const card = document.getElementById("pole-position-card")!;
@@ -117,7 +119,7 @@ function renderPresentation(show: PolePositionShow): void {
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   field("first-name").textContent = inHandwriting(above);
   writeWhole(field("last-name"), below, NAME_ROOM_PX);
-  field("country").textContent = marqueFontText(flairName || DEFAULT_FLAIR);
+  writeFitted(field("country"), marqueFontText(flairName || DEFAULT_FLAIR), COUNTRY_ROOM_PX);
   if (flags) setDriverFlag(field("country-flag"), flairName, flags);
   field("lap-time").textContent = lapTime ? truncatedClock(lapTime) : UNKNOWN;
   field("tyre-letter").textContent = tyreLetter || UNKNOWN;
