@@ -29,7 +29,9 @@ const TOP = 700;
 const BAR_HEIGHT = 200;
 const PANEL = { x: 226, y: 11, width: 1148, height: 145 };
 
-/** Seconds of the part. Cells come one after the other, from left to right. */
+/** Seconds of the part. */
+const SHOWS = [2.89, 21.18] as const;
+/** Cells come one after the other, from left to right. */
 const COMES = {
   panel: [2.89, 3.12],
   stripes: [3.1, 3.39],
@@ -68,8 +70,7 @@ export function createGraphics(uniforms: SceneUniforms, content: Figures): Infor
     mesh,
     textures: [texture],
     update(t) {
-      // Of a canvas that has only been cleared, browsers hand over the picture before.
-      mesh.visible = panelAt(t).width > 0;
+      mesh.visible = t >= SHOWS[0] && t <= SHOWS[1];
       const state = stateAt(t, hasHistory);
       if (state === painted) return;
       painted = state;
@@ -90,19 +91,12 @@ void main() {
 
 /** A moment at which something moves is a state of its own. */
 function stateAt(t: number, hasHistory: boolean): string | number {
-  if (t < COMES.panel[0]) return "before";
-  if (t > LEAVES.panel[1]) return "after";
+  if (t < SHOWS[0]) return "before";
+  if (t > SHOWS[1]) return "after";
   const leaves = LEAVES.cells[0];
   if (t >= COMES.dividers[1] && t < (hasHistory ? CHANGES.cells.first[0] : leaves)) return "figures";
   if (hasHistory && t >= CHANGED && t < leaves) return "history";
   return t;
-}
-
-/** It comes in from its left edge, and leaves towards its right one. */
-function panelAt(t: number): { left: number; width: number } {
-  const left = smooth(...LEAVES.panel, t);
-  const width = PANEL.width * smooth(...COMES.panel, t) * (1 - left);
-  return { left: PANEL.x + PANEL.width * left, width };
 }
 
 function paintBar(
@@ -111,11 +105,13 @@ function paintBar(
   t: number,
   hasHistory: boolean,
 ): void {
-  const { left, width } = panelAt(t);
+  // It comes in from its left edge, and leaves towards its right one.
+  const left = smooth(...LEAVES.panel, t);
+  const width = PANEL.width * smooth(...COMES.panel, t) * (1 - left);
   const height = 37 + 108 * smooth(...COMES.grows, t) * (1 - smooth(...LEAVES.shrinks, t));
   const changed = (from: number, until: number) => (hasHistory ? smooth(from, until, t) : 0);
   surface.save();
-  clipTo(surface, left, PANEL.y, width, height);
+  clipTo(surface, PANEL.x + PANEL.width * left, PANEL.y, width, height);
   paintPanel(surface, t);
 
   const headerIn = smooth(...COMES.header, t);
