@@ -12,6 +12,7 @@ import {
 import { type Championship, liveStandings, type SeasonMoment } from "./championship";
 import { entrantsOf, pictureOf } from "./entrants";
 import { countryOf } from "./known-drivers";
+import { roundedPoints } from "./points";
 import { isHeat } from "./race-result";
 import { raceToday } from "./race-today";
 import { identityOf, isVoided } from "./season";
@@ -94,7 +95,7 @@ export function pointsRows(championship: Championship, moment: SeasonMoment) {
     const id = identityOf(driver);
     const basePoints = officialOf.get(id)?.points ?? 0;
     const projected = liveOf.get(id)?.points ?? basePoints;
-    const gain = hasGains ? projected - basePoints : null;
+    const gain = hasGains ? roundedPoints(projected - basePoints) : null;
     return {
       customerId: driver.customerId,
       carIdx: cars.get(id) ?? -1,

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Season, SeasonDriver } from "./season";
 import { readSeason } from "./season-file";
-import { standingsOf } from "./standings";
+import { type Standing, standingsOf } from "./standings";
 
 const GT = 1;
 const driver = (name: string): SeasonDriver => ({
@@ -114,6 +114,15 @@ test.each<[string, Partial<Season>, string[]]>([
   expect(
     standingsOf(season, GT).map(({ rank, driver, points }) => `${rank} ${driver.name} ${points}`),
   ).toEqual(expected);
+});
+
+test("the points of a round with several races don't end in a row of nines", () => {
+  const season = {
+    ...seasonOf(undefined, [1, "Ann", "Bo"], [1, "Bo", "Ann"]),
+    scoring: { points: [8.25, 5.94] },
+  };
+  const [{ scores }] = standingsOf(season, GT) as [Standing];
+  expect(scores.get(1)!.points).toBe(14.19);
 });
 
 test("those who share a place have the same points to gain the next one", () => {

@@ -95,7 +95,7 @@ function enter(book: Book, round: number, score: RaceScore): void {
   const before = book.scores.get(round);
   book.driver = driver;
   book.scores.set(round, {
-    points: (before?.points ?? 0) + points,
+    points: roundedPoints((before?.points ?? 0) + points),
     isDropped: false,
     isMissed: before?.isMissed !== false && driver.result === "DNS",
   });
