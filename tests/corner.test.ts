@@ -47,18 +47,22 @@ test("a corner's number closes before the next one opens", async () => {
   expect(await shown(page)).toMatch(/^is-entering 2 at \d\d?$/);
   await page.clock.runFor(500);
   expect(await shown(page)).toBe("stands 2");
+  await page.clock.runFor(1200);
   drive(TURN_2, { CarIdxOnPitRoad: [false, true] });
   await expect.poll(() => shown(page)).toBe("is-exiting 2 at 0");
   await page.clock.runFor(400);
   expect(await shown(page)).toBe("is-hidden");
 });
 
-test("a number can be read, also where the car is through the corner sooner", async () => {
+test.each([
+  ["is through the corner sooner", {}],
+  ["turns into the pits there", { CarIdxOnPitRoad: [false, true] }],
+])("a number can be read, also where the car %s", async (_, more) => {
   const page = await openCorner();
   drive(TURN_1);
   await expect.poll(() => shown(page)).toBe("is-entering 1 at 0");
   await page.clock.runFor(500);
-  drive(BEHIND_IT);
+  drive(BEHIND_IT, more);
   // It arrives after that frame.
   stage.send("CornerConfig", { visible: true, opacity: 50 });
   const opacity = () => page.locator(".corner-stage").evaluate((stage) => getComputedStyle(stage).opacity);

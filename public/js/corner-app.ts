@@ -132,7 +132,9 @@ function labelBeingRead(race: Race): string | null {
   const { phase, currentLabel, transitionStartedAt } = state;
   const isRead = phase === "stable" && performance.now() - transitionStartedAt >= SHOWN_AT_LEAST_MS;
   if (isRead || phase === "exiting") return null;
-  return findIncidentCorner(zones, placeOnCamera(race))?.label === currentLabel ? currentLabel : null;
+  // Many a pit lane begins in the last corner.
+  const place = placeOnCamera({ ...race, frame: { ...race.frame, CarIdxOnPitRoad: [] } });
+  return findIncidentCorner(zones, place)?.label === currentLabel ? currentLabel : null;
 }
 
 function placeOnCamera({ frame, positions }: Race): number | null {
