@@ -9,7 +9,7 @@ import { columnShown, isStatColumn } from "./column";
 import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
 import { styleGaps } from "./gap-fit";
-import { HEADER_PX, renderHeaderText, updateSeriesLogo } from "./header";
+import { HAZARD_PX, HEADER_PX, INFO_LINE_PX, renderHeaderText, updateSeriesLogo } from "./header";
 import { endExpiredMode, modeRemainingMs, showAfterRace, startDueModes } from "./modes";
 import { prepareArrows } from "./position-arrows";
 import { flipReorder, forgetMotion, requestRender } from "./render";
@@ -25,8 +25,9 @@ import {
   wholeName,
 } from "./state";
 
-/** As the style sheet draws it without a second line in the header. */
+/** As the style sheet draws it without a second line in the header, and with all that can stand there. */
 const ROW_PX = 39.333;
+const LEAST_ROW_PX = 33.833;
 
 const rowElements = new Map<number, HTMLElement>();
 let race: Race | undefined;
@@ -97,9 +98,10 @@ function scheduleNextChange(): void {
   if (Number.isFinite(nextMs)) nextChange = setTimeout(update, nextMs);
 }
 
-/** The page is as high as the picture allows. */
+/** The page is as high as the picture allows. They stay, whatever the tower has to say above them meanwhile. */
 function rowsInPicture(): number {
-  return Math.floor((innerHeight - HEADER_PX) / ROW_PX);
+  const room = innerHeight - HEADER_PX;
+  return Math.floor(Math.min(room / ROW_PX, (room - INFO_LINE_PX - HAZARD_PX) / LEAST_ROW_PX));
 }
 
 function isRacingDriver({ carIdx }: { carIdx: number }): boolean {
