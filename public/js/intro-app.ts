@@ -244,7 +244,7 @@ function followSession(): void {
 async function changeScene(): Promise<void> {
   await keeper
     .prepare()
-    .catch((error) => console.warn("[intro] The film goes on with what it had:", messageOf(error)));
+    .catch((error) => console.warn("[intro] The film can't follow the session:", messageOf(error)));
   film.requestPicture();
 }
 

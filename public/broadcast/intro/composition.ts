@@ -131,31 +131,17 @@ export async function createComposition(
     parts = [];
     // Parts draw while they prepare, which nobody is to see, and which takes its time without a graphics card.
     shrink();
-    const built = await buildParts(canvas, renderer, next, content, onProgress).catch(async (error) => {
-      if (model && isCurrent()) await goOnWith(model, isCurrent);
-      throw error;
-    });
+    const built = await buildParts(canvas, renderer, next, content, onProgress);
     if (!isCurrent()) {
       disposeAll(built);
       return false;
     }
-    install(built, next);
-    onProgress("");
-    return true;
-  }
-
-  /** What the film had before is built again, since both together would take too much memory. */
-  async function goOnWith(known: IntroModel, isCurrent: () => boolean): Promise<void> {
-    const built = await buildParts(canvas, renderer, known, await loadContent(known), onProgress);
-    if (isCurrent()) install(built, known);
-    else disposeAll(built);
-  }
-
-  function install(built: IntroScenePart[], shown: IntroModel): void {
     parts = built;
-    model = shown;
+    model = next;
     isPreparing = false;
     resize(true);
+    onProgress("");
+    return true;
   }
 
   // ---- The end
