@@ -3,6 +3,7 @@
 import type { LivePointsShow, LivePointsUpdate } from "../../contract/feed";
 import { inCapitals, shortNames } from "./common/drivers";
 import { CAR_CARD_BACKGROUND } from "./common/look";
+import { listIn } from "./common/session-document";
 import { writeFitted, writeWhole } from "./common/text-fit";
 import { setText } from "./common/write";
 import { ensureFlagsLoaded, setDriverFlag } from "./driver-flag";
@@ -89,7 +90,7 @@ function withNews(content: LivePointsShow, news: Partial<LivePointsShow>): LiveP
 
 Object.assign(window, {
   __livePointsPreview(payload: Partial<LivePointsShow>): boolean {
-    if (!payload?.rows?.length) return false;
+    if (listIn(payload?.rows).length === 0) return false;
     callUpCard(showing, EXIT_MS, { ...payload, durationMs: normalizeDuration(payload.durationMs) });
     return true;
   },

@@ -60,6 +60,23 @@ test.each<[string, Parameters<typeof normalizePresentation>[0], object]>([
     { ...LIVE_POINTS, featured: undefined },
     { featured: { name: LIVE_POINTS.featured!.name } },
   ],
+  [
+    "whatever else somebody writes into the console",
+    {
+      ...{ title: 5, mode: null, featured: 7, momentSwitchMs: "soon", topLiveRows: "Ann", localRows: 3 },
+      rows: [null, { name: {}, rank: "first", totalPoints: [], liveGain: {}, carNumber: 7 }],
+    } as unknown as Parameters<typeof normalizePresentation>[0],
+    {
+      ...{ title: "5", mode: "RACE", featured: {}, local: undefined },
+      top: {
+        base: [
+          { name: "Driver", rank: 1 },
+          { name: "Driver", rank: 2, totalPoints: 0, liveGain: 0, carNumber: "7" },
+        ],
+        gainsAtMs: 2200,
+      },
+    },
+  ],
   ["no rows around the driver on camera", { ...LIVE_POINTS, localRows: [] }, { local: undefined }],
   ["a switch before the card has come", { ...LIVE_POINTS, momentSwitchMs: 0 }, { switchAtMs: 1070 }],
   [

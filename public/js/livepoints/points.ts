@@ -2,6 +2,8 @@
 // Twice, if the driver on camera is not among the first four.
 
 import type { LivePointsModel, LivePointsRow, LivePointsShow } from "../../../contract/feed";
+import { isObject } from "../common/is-object";
+import { numberIn } from "../common/session-document";
 import { clamp, easeOut } from "../scene/numbers";
 
 export const ENTER_MS = 550;
@@ -54,12 +56,14 @@ export function normalizeDuration(durationMs: number | undefined): number {
   return Number.isFinite(durationMs) ? clamp(durationMs!, least, most) : usual;
 }
 
+/** Whoever calls one up from the console may leave anything out, or get it wrong. */
 export function normalizePresentation(show: Partial<LivePointsShow>): LivePoints {
   const durationMs = normalizeDuration(show.durationMs);
-  const countMs = clamp(show.pointCountDurationMs ?? POINT_COUNT_MS, 1, LONGEST_COUNT_MS);
+  const countMs = clamp(finiteNumber(show.pointCountDurationMs, POINT_COUNT_MS), 1, LONGEST_COUNT_MS);
   const endsAt = durationMs - EXIT_MS;
   const switchAtMs = timelinePoint(
-    show.momentSwitchMs ?? durationMs / 2,
+    show.momentSwitchMs,
+    durationMs / 2,
     ENTER_MS + MOMENT_TRANSITION_MS,
     endsAt - countMs - MOMENT_TRANSITION_MS,
   );
@@ -67,17 +71,21 @@ export function normalizePresentation(show: Partial<LivePointsShow>): LivePoints
   const [localBase = [], localLive = []] = [show.localBaseRows, show.localRows].map(normalizeRows);
   const hasLocal = show.showLocalMoment === true && localBase.length > 0 && localLive.length > 0;
   const all = [...localLive, ...localBase, ...topLive, ...rows];
-  const { featured = {} } = show;
-  const isOfficial = show.mode !== undefined && show.mode !== "RACE";
+  const featured: Partial<LivePointsRow> = isObject(show.featured) ? show.featured : {};
+  const mode = cleanText(show.mode, "RACE");
   return {
-    title: show.title || (isOfficial ? "Championship" : "Live Points"),
-    mode: show.mode ?? "RACE",
-    featured: Object.keys(featured).length > 0 ? featured : (all.find(({ isCamera }) => isCamera) ?? {}),
+    title: cleanText(show.title, mode === "RACE" ? "Live Points" : "Championship"),
+    mode,
+    featured:
+      Object.keys(featured).length > 0
+        ? { ...featured, carNumber: cleanText(featured.carNumber) }
+        : (all.find(({ isCamera }) => isCamera) ?? {}),
     top: {
       base: rows,
       live: topLive,
       ...timesOf(
-        [show.topGainRevealMs ?? switchAtMs * TOP_GAINS_AT, show.topCountStartMs, show.topReorderMs],
+        [show.topGainRevealMs, show.topCountStartMs, show.topReorderMs],
+        switchAtMs * TOP_GAINS_AT,
         ENTER_MS,
         switchAtMs,
         countMs,
@@ -90,11 +98,8 @@ export function normalizePresentation(show: Partial<LivePointsShow>): LivePoints
           base: localBase,
           live: localLive,
           ...timesOf(
-            [
-              show.localGainRevealMs ?? switchAtMs + (durationMs - switchAtMs) * LOCAL_GAINS_AT,
-              show.localCountStartMs,
-              show.localReorderMs,
-            ],
+            [show.localGainRevealMs, show.localCountStartMs, show.localReorderMs],
+            switchAtMs + (durationMs - switchAtMs) * LOCAL_GAINS_AT,
             switchAtMs + MOMENT_TRANSITION_MS,
             endsAt,
             countMs,
@@ -105,38 +110,58 @@ export function normalizePresentation(show: Partial<LivePointsShow>): LivePoints
   };
 }
 
-/** Whoever calls one up from the console may write only names and points. */
-function normalizeRows(rows: readonly Partial<LivePointsRow>[] | undefined): LivePointsRow[] | undefined {
-  return rows?.slice(0, MAX_ROWS).map((row, at) => ({ ...ANYBODY, rank: at + 1, ...row }));
+function normalizeRows(rows: unknown): LivePointsRow[] | undefined {
+  return Array.isArray(rows) ? rows.slice(0, MAX_ROWS).map(normalizeRow) : undefined;
 }
-const ANYBODY = {
-  customerId: 0,
-  carIdx: -1,
-  name: "Driver",
-  flairName: "",
-  carNumber: "",
-  isCamera: false,
-  basePoints: 0,
-  totalPoints: 0,
-  liveGain: null,
-};
+
+function normalizeRow(given: unknown, at: number): LivePointsRow {
+  const row: Partial<LivePointsRow> = isObject(given) ? given : {};
+  const { liveGain = null, projectedLiveGain = null } = row;
+  const totalPoints = finiteNumber(row.totalPoints, 0);
+  return {
+    ...row,
+    customerId: finiteNumber(row.customerId, 0),
+    carIdx: finiteNumber(row.carIdx, -1),
+    rank: finiteNumber(row.rank, at + 1),
+    name: cleanText(row.name, "Driver"),
+    flairName: cleanText(row.flairName),
+    carNumber: cleanText(row.carNumber),
+    isCamera: row.isCamera === true,
+    basePoints: finiteNumber(row.basePoints, 0),
+    totalPoints,
+    liveGain: liveGain && finiteNumber(liveGain, 0),
+    projectedLiveGain: projectedLiveGain && finiteNumber(projectedLiveGain, 0),
+    projectedTotalPoints: finiteNumber(row.projectedTotalPoints, totalPoints),
+  };
+}
+
+function finiteNumber(value: unknown, fallback: number): number {
+  const number = numberIn(value);
+  return Number.isNaN(number) ? fallback : number;
+}
+
+function cleanText(value: unknown, fallback = ""): string {
+  const isText = typeof value === "string" || typeof value === "number";
+  return isText ? String(value) || fallback : fallback;
+}
 
 /** However late they are wanted, gains, count and new order come within the moment, one after the other. */
 function timesOf(
-  [gainsWantedMs, countWantedMs, orderWantedMs]: [number, number | undefined, number | undefined],
+  [gainsWantedMs, countWantedMs, orderWantedMs]: (number | undefined)[],
+  gainsUsualMs: number,
   fromMs: number,
   untilMs: number,
   countMs: number,
 ) {
-  const gainsAtMs = timelinePoint(gainsWantedMs, fromMs, untilMs - 2 * PAUSE_MS - countMs);
+  const gainsAtMs = timelinePoint(gainsWantedMs, gainsUsualMs, fromMs, untilMs - 2 * PAUSE_MS - countMs);
   const countsFromMs = gainsAtMs + PAUSE_MS;
-  const countsAtMs = timelinePoint(countWantedMs ?? countsFromMs, countsFromMs, untilMs - PAUSE_MS - countMs);
+  const countsAtMs = timelinePoint(countWantedMs, countsFromMs, countsFromMs, untilMs - PAUSE_MS - countMs);
   const ordersFromMs = countsAtMs + countMs + PAUSE_MS;
   return {
     gainsAtMs,
     countsAtMs,
     countMs,
-    reordersAtMs: timelinePoint(orderWantedMs ?? ordersFromMs, ordersFromMs, untilMs),
+    reordersAtMs: timelinePoint(orderWantedMs, ordersFromMs, ordersFromMs, untilMs),
   };
 }
 
@@ -258,6 +283,6 @@ export function gainText(gain: number | null): string {
 }
 
 /** In an empty window, its beginning. */
-function timelinePoint(wanted: number, low: number, high: number): number {
-  return clamp(wanted, low, Math.max(low, high));
+function timelinePoint(wanted: unknown, usual: number, low: number, high: number): number {
+  return clamp(finiteNumber(wanted, usual), low, Math.max(low, high));
 }
