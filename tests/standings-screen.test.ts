@@ -119,6 +119,19 @@ test.each([
   expect(await page.locator(".standings-stage.is-on").count()).toBe(0);
 });
 
+const NAMED = { name: "Ann Berg" };
+test.each([
+  ["championship", "championship", { pages: [[NAMED]] }],
+  ["raceresults", "raceResults", { pages: [[NAMED]] }],
+  ["pointsbyround", "pointsByRound", { rounds: [{ track: "Spa" }], drivers: [NAMED] }],
+] as const)("from the console, %s may hold names alone", async (item, hook, content) => {
+  const page = await openTable(item);
+  await showAt(page, hook, content, 12_000);
+  const text = await page.locator(".standings-stage.is-on").textContent();
+  expect(text).toContain("BERG");
+  expect(text).not.toMatch(/undefined|null|NaN/);
+});
+
 test("the console moves points by round that were called up by hand", async () => {
   const page = await openTable("pointsbyround");
   const state = () => page.evaluate("__pointsByRoundState()");

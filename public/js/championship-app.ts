@@ -2,7 +2,7 @@
 
 import type { ChampionshipRow, ChampionshipShow } from "../../contract/feed";
 import { isTeamName } from "./driver-format-core";
-import { placeTitle, scopeText } from "./standings/season-scope";
+import { gainNeeded, placeTitle, scopeText } from "./standings/season-scope";
 import { openStandingsPage } from "./standings-presenter";
 import type { StandingsRow, StandingsView } from "./standings-screen";
 
@@ -14,8 +14,8 @@ const DROPS_ADVANCE = 0.55;
 openStandingsPage("championship", { show: "ChampionshipShow", view: viewOf, defaultDurationMs: 40_000 });
 
 function viewOf(show: ChampionshipShow): StandingsView | null {
-  const { pages = [], round = 0, seriesName = "", logo, featured } = show;
-  if (!pages[0]?.length) return null;
+  const { pages, round = 0, seriesName = "", logo, featured } = show;
+  if (!pages?.[0]?.length) return null;
   const areTeams = isTeamName(pages[0][0]?.name ?? "");
   const whose = areTeams ? "TEAMS'" : "DRIVERS'";
   return {
@@ -34,19 +34,19 @@ function viewOf(show: ChampionshipShow): StandingsView | null {
 }
 
 function rowOf(row: ChampionshipRow): StandingsRow {
-  const { points, dropPoints = [], minToGain } = row;
-  const dropped = dropPoints.join(", ") || "-";
+  const { points, dropPoints, minToGain } = row;
+  const dropped = dropPoints?.join(", ") || "-";
   const size = Math.min(DROPS_SIZE, DROPS_WIDTH / (dropped.length * DROPS_ADVANCE));
   return {
     ...row,
     cells: [
-      { className: "championship__points", text: String(points) },
+      { className: "championship__points", text: String(points ?? 0) },
       {
         className: "championship__drops",
         text: dropped,
         fontSize: size < DROPS_SIZE ? `${size.toFixed(3)}rem` : undefined,
       },
-      { className: "championship__min-gain", text: String(minToGain ?? "-") },
+      { className: "championship__min-gain", text: gainNeeded(minToGain) },
     ],
   };
 }

@@ -4,7 +4,7 @@ import type { PointsByRoundShow, RoundsDriver } from "../../contract/feed";
 import { DEFAULT_FLAIR, inCapitals, shortNames } from "./common/drivers";
 import { writeFitted } from "./common/text-fit";
 import { box, countryFlag } from "./standings/driver-block";
-import { scopeText as seasonScope } from "./standings/season-scope";
+import { gainNeeded, scopeText as seasonScope } from "./standings/season-scope";
 
 export { countryFlag, renderFeatured } from "./standings/driver-block";
 export { placeTitle as featuredTitle } from "./standings/season-scope";
@@ -51,12 +51,12 @@ export function renderRounds(
       row(
         "",
         placeOf(
-          last ? `${number}–${last}` : String(number),
+          last ? `${number}–${last}` : String(number ?? at + 1),
           countryFlag(flags, country),
           fittedBox("points-by-round__track", inCapitals(track)),
         ),
         ...drivers.map(({ scores, isFeatured }) => {
-          const score = scores[at] ?? { state: "pending", points: 0 };
+          const score = scores?.[at] ?? { state: "pending", points: 0 };
           const look = `is-${score.state} ${isFeatured ? "is-featured" : ""}`;
           return box(`points-by-round__score ${look}`, box("", scoreText(score)));
         }),
@@ -65,12 +65,12 @@ export function renderRounds(
     row(
       "points-by-round__total",
       placeOf("", box(""), box("", "TOTAL")),
-      ...perDriver("championship__points", ({ points }) => [String(points)]),
+      ...perDriver("championship__points", ({ points }) => [String(points ?? 0)]),
     ),
     row(
       "points-by-round__gain",
       placeOf("", box(""), box("", "TO GAIN A PLACE")),
-      ...perDriver("championship__min-gain", ({ minToGain }) => [String(minToGain ?? "-")]),
+      ...perDriver("championship__min-gain", ({ minToGain }) => [gainNeeded(minToGain)]),
     ),
   );
   fitRounds(stage, grid);

@@ -22,8 +22,8 @@ openStandingsPage("raceresults", {
 });
 
 function viewOf(show: RaceResultsShow): StandingsView | null {
-  const { pages = [], columns = [], timed, cardTitle = "", eventName = "", track = "" } = show;
-  if (!pages[0]?.length) return null;
+  const { pages, columns = [], timed, cardTitle = "", eventName = "", track = "" } = show;
+  if (!pages?.[0]?.length) return null;
   const round = show.round ? `ROUND ${show.round}` : "";
   return {
     kind: "results",
@@ -47,7 +47,8 @@ function viewOf(show: RaceResultsShow): StandingsView | null {
 }
 
 function rowOf(result: ResultRow): StandingsRow {
-  const cells = result.cells.map(({ kind, text }) => ({
+  const { cells: values = [] } = result;
+  const cells = values.map(({ kind, text }) => ({
     className: kind === "tyre" ? `${CELL_CLASS.tyre} sm__tyre--${text.toLowerCase()}` : CELL_CLASS[kind],
     text,
   }));

@@ -329,7 +329,7 @@ function buildRow(driver: StandingsRow | null, look: string): HTMLElement {
   const row = box(
     `championship__row ${look}`,
     box("sm__band"),
-    box("championship__position", String(driver.rank)),
+    box("championship__position", String(driver.rank ?? "")),
     countryFlag(null, driver.country, DEFAULT_FLAIR),
     box(
       "championship__name",

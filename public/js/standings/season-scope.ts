@@ -16,3 +16,8 @@ export function scopeText({ scope, division, isUndivided, featured }: Partial<Ch
 export function placeTitle(driver: StandingsDriver | undefined): string {
   return driver && driver.rank > 1 ? `P${driver.rank}` : "LEADER";
 }
+
+/** A dash for the leader, and where no points would do. */
+export function gainNeeded(points: number | null): string {
+  return Number.isFinite(points) ? String(points) : "-";
+}
