@@ -13,8 +13,8 @@ const { width: WIDTH, height: HEIGHT } = PICTURE;
 const FACE = "ScreenBrand, sans-serif";
 const [FIRST_NAME, SURNAME] = [`300 61px ${FACE}`, `400 61px ${FACE}`];
 
-/** Longer names are narrower. */
-const WIDEST_NAME = 1300;
+/** Longer names are narrower: the camera closes in, and sees no more of a row in the end. */
+const WIDEST_NAME = 1000;
 
 export class CelebrationScreen {
   readonly canvas = createCanvas(WIDTH, HEIGHT);
