@@ -191,8 +191,9 @@ function part(name: string, ...content: (string | HTMLElement)[]): HTMLElement {
 function nameParts(name: string): { first: string; surname: string } {
   const first = firstNameOf(name) || name.trim();
   const surname = surnameOf(name);
-  // A team, and whoever has one name, goes by it as others do by their surnames.
-  return { first: surname === first ? "" : writtenFirstName(first), surname: surname.toUpperCase() };
+  // A team, and whoever has one name, goes by it as others do by their surnames. There is room for two lines of it.
+  const written = surname.replaceAll("\u00A0", " ").toUpperCase();
+  return { first: surname === first ? "" : writtenFirstName(first), surname: written };
 }
 
 function own(record: Readonly<Record<string, string>> | undefined, key: string): string | undefined {
