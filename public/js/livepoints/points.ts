@@ -129,8 +129,8 @@ function normalizeRow(given: unknown, at: number): LivePointsRow {
     isCamera: row.isCamera === true,
     basePoints: finiteNumber(row.basePoints, 0),
     totalPoints,
-    liveGain: liveGain && finiteNumber(liveGain, 0),
-    projectedLiveGain: projectedLiveGain && finiteNumber(projectedLiveGain, 0),
+    liveGain: liveGain === null ? null : finiteNumber(liveGain, 0),
+    projectedLiveGain: projectedLiveGain === null ? null : finiteNumber(projectedLiveGain, 0),
     projectedTotalPoints: finiteNumber(row.projectedTotalPoints, totalPoints),
   };
 }
