@@ -37,10 +37,13 @@ export function descriptionOf(moment: KeyMoment): PanelText {
   return { code: "highlights.clip.onLap", params: { lap, event } };
 }
 
-/** Moments remember cars. In this session their drivers are known. */
+/** Whoever drives now stands for those of whom the moment only has the car. */
 export function withNames(moment: KeyMoment, session: SessionInfoRecord): KeyMoment {
   const drivers = driversOf(session);
-  const cars = moment.cars.map((car) => ({ ...car, name: drivers.get(car.carIdx)?.name ?? car.name }));
+  const cars = moment.cars.map((car) => ({
+    ...car,
+    name: car.name || (drivers.get(car.carIdx)?.name ?? ""),
+  }));
   return { ...moment, cars };
 }
 

@@ -6,7 +6,7 @@ import type { ReplayTransitionState } from "../../../contract/feed";
 import type { Target } from "../../../contract/regions";
 import { readConfiguration } from "../configuration/shape";
 import { createFeed, type Feed } from "../feed/feed";
-import { createStingerRoom, type StingerRoom } from "./stinger-room";
+import { cardToMoment, createStingerRoom, type StingerRoom } from "./stinger-room";
 
 const session = {
   DriverInfo: { Drivers: [{ CarIdx: 4, UserName: "Joost van der Meulen", CarNumber: "07" }] },
@@ -83,6 +83,19 @@ test("a card goes to the pages that show the whole picture, and names its driver
   // Both play its sound, and one of them is heard.
   expect([stream, late].map(([state]) => state!.audio.volume)).toEqual([70, 0]);
   expect(left).toEqual([]);
+});
+
+test.each([
+  ["Ilse Vorandt", { firstName: "Ilse", surname: "VORANDT" }],
+  ["-", { firstName: "", surname: "#07" }],
+  ["", { firstName: "Joost", surname: "VAN DER MEULEN" }],
+])("the card to a moment names who drove the car then: %o", async (name, driver) => {
+  const stream = open();
+  const car = { carIdx: 4, carNum: "07", name, place: 1, placeInClass: 1 };
+  const moment = { id: "", type: "OVERTAKE", sessionNum: 2, sessionTime: 60, lap: 1, cars: [car] } as const;
+  void room.cover(cardToMoment(moment, 0));
+  await vi.advanceTimersByTimeAsync(600);
+  expect(stream[0]!.driver).toEqual(driver);
 });
 
 test.each<[string, () => Parameters<StingerRoom["cover"]>[0]]>([
