@@ -16,14 +16,11 @@ import {
 } from "./pitstop-presentation";
 
 const PLACES = 3;
-/** Cards that stand in the replay too stay where they are. At a moment that the host never saw, no list comes. */
-const LIST_FOLLOWS_WITHIN_MS = 300;
 
 const stage = document.querySelector<HTMLElement>(".pitstop-stage")!;
 /** By the card's id, and for as long as it is on screen. */
 const showings = new Map<string, Showing<PitCard>>();
 let flags: ParentNode | null = null;
-let clearing: ReturnType<typeof setTimeout> | undefined;
 let toldPlaces = 0;
 
 void ensureFlagsLoaded().then((store) => {
@@ -33,13 +30,7 @@ void ensureFlagsLoaded().then((store) => {
 });
 const page = openGraphic("pitstop", {
   notesEverywhere: true,
-  race: {
-    begin({ isLive }, why) {
-      clearTimeout(clearing);
-      if (!isLive && why === "other race") clearing = setTimeout(clearPitstopCards, LIST_FOLLOWS_WITHIN_MS);
-      else clearPitstopCards();
-    },
-  },
+  race: { begin: clearPitstopCards },
   hears: {
     PitstopShow: applyPitstopShow,
     PitstopConfig: (settings) => dimPage(settings, { hidden: "pitstop-hidden", opacity: "--pit-opacity" }),
@@ -49,7 +40,6 @@ const page = openGraphic("pitstop", {
 
 function applyPitstopShow({ cards = [], playback = false, clock }: PitstopShow): void {
   if (playback === page.race.isLive) return;
-  clearTimeout(clearing);
   const standing = cards.slice(0, PLACES).filter((card) => card !== null);
   const stored = page.race.stored as PitstopPresentationState | undefined;
   const leaving = playback ? (stored?.departures ?? []) : [];
