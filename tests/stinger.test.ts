@@ -92,6 +92,17 @@ test.each<[ReplayTransitionState["kind"], number[], number[]]>([
   },
 );
 
+test("a league's black logo has a light edge before the dark hall", async () => {
+  const body = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300"><circle cx="450" cy="150" r="140"/></svg>`;
+  await page.route("**/black.svg", (route) => route.fulfill({ body, contentType: "image/svg+xml" }));
+  await show("live", 1000, { imageUrl: "/black.svg" });
+  const lightPixels = await page.locator("#replay-transition").evaluate((canvas: HTMLCanvasElement) => {
+    const { data } = canvas.getContext("2d")!.getImageData(500, 300, 920, 460);
+    return data.filter((_, at) => at % 4 === 0 && Math.min(...data.subarray(at, at + 3)) > 170).length;
+  });
+  expect(lightPixels).toBeGreaterThan(2000);
+});
+
 test("the cuts of a reel are covered, though it takes the graphics off the picture", async () => {
   stage.send("MiniclipPresentation", { on: true, selective: false });
   await show("cut", 170);

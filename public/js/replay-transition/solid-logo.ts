@@ -1,6 +1,7 @@
 // Gives a flat logo depth: its shape fourteen times behind one another, a bright rim, and light across its face. Made once
 // for each card, since it takes far longer than a frame.
 
+import { isLostOnDark, lightEdge } from "../common/logo-on-dark";
 import { clamp } from "../scene/numbers";
 import { canvasOf } from "./drawing";
 import { PALETTE } from "./palette";
@@ -59,7 +60,9 @@ export function solidLogo(picture: HTMLImageElement): SolidLogo {
     pen.drawImage(body, LOGO_MARGIN + 0.72 * layer, LOGO_MARGIN + 0.45 * layer);
   }
   pen.drawImage(shapeIn(PALETTE.logoRim), LOGO_MARGIN - 1, LOGO_MARGIN - 1);
+  if (isLostOnDark(flat)) pen.filter = lightEdge("3px");
   pen.drawImage(flat, LOGO_MARGIN, LOGO_MARGIN);
+  pen.filter = "none";
   const sheen = pen.createLinearGradient(0, 0, width, 0.4 * height);
   for (const [at, colour] of PALETTE.logoSheen) sheen.addColorStop(at, colour);
   pen.drawImage(shapeIn(sheen), LOGO_MARGIN, LOGO_MARGIN);
