@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { LivePositionsRecord } from "../../../contract/positions";
 import { cardPlaces } from "../laptiming-presentation";
 import { createCardRow, isMoving, updateCards } from "./card-row";
-import { type CardWishes, isLapCardEligible } from "./card-selection";
+import { type CardWishes, isLapCardEligible, resetAutoCardSelection } from "./card-selection";
 import {
   applyPositions,
   applySessionInfo,
@@ -58,6 +58,8 @@ function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
       row.isJump = true;
     },
     isStill: () => !isMoving(row, session, now),
+    /** The operator turns to drivers of his own choice, or back. */
+    chooseAnew: () => resetAutoCardSelection(row, session),
     look: (carIdx: number) => {
       session.telemetry.CamCarIdx = carIdx;
     },
@@ -289,6 +291,20 @@ test("chosen cards stand in the operator's order and close up when one leaves", 
   expect(cardsAfter(10)).toBe("2@389 0@778 -1@0");
   expect(cardsAfter(200)).toBe("2@195 0@584");
   expect(cardsAfter(200)).toBe("2@0 0@389");
+});
+
+test("a card that leaves as the operator chooses anew fades all the same, and later comes in where it stands", () => {
+  const { cardsAfter, chooseAnew, turn } = startRow([0.5, 0.9]);
+  cardsAfter(0);
+  turn(0, { phase: "done" });
+  cardsAfter(10);
+  chooseAnew();
+  expect(cardsAfter(10)).toBe("1@0 -0@389");
+  turn(1, { phase: "done" });
+  cardsAfter(10);
+  expect(cardsAfter(200)).toBe("");
+  turn(0, { phase: "timing" });
+  expect(cardsAfter(10)).toBe("0@0");
 });
 
 test("a chosen driver has no card for the splits of a lap that leads nowhere", () => {

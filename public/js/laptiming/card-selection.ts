@@ -176,7 +176,6 @@ function selectChosen(session: CardSession, { manualDrivers, maxCards }: CardWis
 
 export function resetAutoCardSelection(cards: CardOwners, { laps }: CardSession): void {
   cards.autoCardOwners = [];
-  cards.departingCards.clear();
   for (const state of laps.carState.values()) state._fixedSlot = null;
 }
 
