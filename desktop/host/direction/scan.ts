@@ -155,6 +155,10 @@ export function createScan(parts: ScanParts): Scan {
     begin(speed) {
       if (!SCAN_SPEEDS.includes(speed)) return refuse("config.invalidValue");
       if (reading) return refuse("highlights.scanning");
+      // Graphics would go off the live picture for a blink.
+      if (newest && !isReplay(newest) && lastRace(document(), newest.ReplaySessionNum) === undefined) {
+        return refuse("highlights.scan.noRace");
+      }
       const taken = desk.take("scan");
       if (!taken.ok) return taken;
       scanError = undefined;
