@@ -40,10 +40,9 @@ export function descriptionOf(moment: KeyMoment): PanelText {
 /** Whoever drives now stands for those of whom the moment only has the car. */
 export function withNames(moment: KeyMoment, session: SessionInfoRecord): KeyMoment {
   const drivers = driversOf(session);
-  const cars = moment.cars.map((car) => ({
-    ...car,
-    name: car.name || (drivers.get(car.carIdx)?.name ?? ""),
-  }));
+  const cars = moment.cars.map((car) =>
+    car.carNum ? car : { ...car, name: drivers.get(car.carIdx)?.name ?? "" },
+  );
   return { ...moment, cars };
 }
 

@@ -92,7 +92,7 @@ export function createMomentList(actions: MomentActions): View {
       attributes: { "aria-label": `${t("director.moments.show")}: ${i18n.message(detail)}` },
     });
     show.addEventListener("click", () => actions.show(moment, cameras.value));
-    const driver = [`#${carNumber}`, driverName].join(SEPARATOR);
+    const driver = [`#${carNumber}`, driverName].filter(Boolean).join(SEPARATOR);
     const before = t("director.moments.before", { seconds: i18n.formatNumber(preRoll) });
     return element("tr", {}, [
       element("td", { className: "dc-moment-time" }, [

@@ -103,7 +103,7 @@ export function initialOf(firstName: string): string {
 }
 
 /** Of a name in another script only dashes are left, at the latest in its code of three letters. */
-function isWritten(name: string): boolean {
+export function isWritten(name: string): boolean {
   return /\p{L}/u.test(name);
 }
 
