@@ -39,7 +39,11 @@ const showing = openTimedCard("racewinner", {
   leaveMs: LEAVE_MS,
   comesBeforeReplay: true,
   draw(moment) {
-    if (!moment) return;
+    if (!moment) {
+      // By the next time its picture is there.
+      card.style.removeProperty("--car-at");
+      return;
+    }
     const { driver, className } = moment.content;
     if (driver) renderDriver(driver);
     const [won, ofClass] = part(".race-winner-card__title").children;
