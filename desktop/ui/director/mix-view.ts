@@ -32,9 +32,12 @@ export function createMixList(actions: MixActions): View {
     const box = element("input", { type: "checkbox" });
     const slider = element("input", { className: "slider", type: "range", attributes: { min: 1, max: 100 } });
     box.addEventListener("change", () => actions.store(toggleCamera(mix, camera, box.checked)));
-    slider.addEventListener("pointerdown", () => {
-      before = undefined;
-    });
+    // Whoever lets it go where he took it has changed nothing, and no event says so.
+    for (const begins of ["pointerdown", "keydown"]) {
+      slider.addEventListener(begins, () => {
+        before = undefined;
+      });
+    }
     slider.addEventListener("input", () => {
       before ??= mix;
       actions.show(setCameraShare(before, camera, slider.value));
