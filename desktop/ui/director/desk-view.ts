@@ -169,7 +169,7 @@ function pictureText(state: ConsoleState): string {
 }
 
 function pictureClock(state: ConsoleState): string {
-  if (!hasSnapshot(state)) return "";
+  if (airOf(state) === "none") return "";
   const { onAir, sessionTime, speed } = state.snapshot.replay;
   return [
     t(onAir ? "director.desk.clock.replay" : "director.desk.clock.live"),
