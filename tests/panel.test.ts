@@ -165,6 +165,18 @@ test("a slider stays under the operator's hand while others change the settings"
   await expect.poll(() => slider.inputValue()).toBe("5");
 });
 
+test("a number that is typed back to what it was still follows other panels", async () => {
+  await openInBoth("extra", "relative");
+  const mineBehind = mine.locator("#inputRelativeBehind");
+  const before = await mineBehind.inputValue();
+  await mineBehind.fill("7");
+  await enter(theirs.locator("#inputRelativeBehind"), "9");
+  await expect.poll(async () => (await storedSettings(mine)).relative.behindCount).toBe(9);
+  await mineBehind.fill(before);
+  await mineBehind.blur();
+  expect(await mineBehind.inputValue()).toBe("9");
+});
+
 test("the last step of a slider is kept, though the panel is closed at once", async () => {
   const panel = await openPanel(host);
   await openSettings(panel, "fullscreen", "replay");

@@ -1,7 +1,7 @@
 // The kinds of control that a settings card is made of: how each is built, shows a stored value, and reports a change.
 
 import { SESSION_MODES, type SessionMode } from "../../../contract/positions";
-import { isWaiting, sendWhenRested, serverText } from "../configuration";
+import { applyUI, isWaiting, panel, sendWhenRested, serverText } from "../configuration";
 import { type ElementProperties, element } from "../dom";
 import { chooseSound } from "../files";
 import { api } from "../host";
@@ -244,9 +244,11 @@ const unconfirmedFields = new WeakSet<EventTarget>();
 /** Half a number under the operator's fingers stays, whatever the host tells meanwhile. So does a colour being chosen. */
 export function keepTypedNumbers(): void {
   document.addEventListener("input", ({ target }) => target && unconfirmedFields.add(target), true);
-  for (const end of ["change", "focusout"]) {
-    document.addEventListener(end, ({ target }) => target && unconfirmedFields.delete(target), true);
-  }
+  document.addEventListener("change", ({ target }) => target && unconfirmedFields.delete(target), true);
+  document.addEventListener("focusout", ({ target }) => {
+    // Typed back to what it was is no change, and others may have made one meanwhile.
+    if (target && unconfirmedFields.delete(target)) applyUI(panel.config);
+  });
 }
 
 export function showTyped(field: HTMLInputElement, shown: string): void {
