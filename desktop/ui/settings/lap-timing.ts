@@ -45,6 +45,10 @@ export function drawLapTiming({ laptiming }: Partial<Configuration>): void {
 export function bindLapTiming(): void {
   $("#btnLtClear")?.addEventListener("click", () => commit([]));
   $("#toggleLtAutoMode")?.addEventListener("click", renderLtMode);
+  // The empty list asks for the simulator, and has to be there once that is.
+  api.onSDKStatus((isConnected) => {
+    if (isConnected && isManual()) void loadDrivers();
+  });
   i18n.onChange(() => {
     renderLtMode();
     drawDrivers();
