@@ -386,6 +386,9 @@ test("nothing plays while the replay is scanned, and nothing is left when the si
   await run(player.play());
   player.lose();
   expect([player.state.phase, tape.clip, desk.owner]).toEqual(["error", undefined, undefined]);
+  // It is back, and nobody may read any longer that it isn't there.
+  await pass(0.1);
+  expect([player.state.phase, player.state.text]).toEqual(["idle", undefined]);
 });
 
 // Clips of ten seconds, and what is on air a moment after the button was pressed. "live": no card has come, and camera and

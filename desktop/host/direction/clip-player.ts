@@ -451,6 +451,9 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
       // Whoever loads another replay wants to see that one as it runs.
       if (isOtherEvent) breakOff({ code: "highlights.otherEvent" });
       if (steps.isBusy) return;
+      const { text } = state;
+      const wasGone = text && "message" in text && text.message.code === "replay.notConnected";
+      if (wasGone) become({ phase: "idle", text: undefined });
       const next = followFrame(telemetry);
       if (next) void steps.take(() => perform(next));
       else if (state.phase === "playing" && performance.now() - toldMs >= TOLD_EVERY_MS) become({});
