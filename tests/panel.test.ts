@@ -330,6 +330,17 @@ test("a file that is no settings file changes nothing; an exported one brings ev
   await seeNotice(mine, "Could not read the file");
   expect(await carsAhead.inputValue()).toBe("2");
 
+  await mine.evaluate(() => {
+    document.querySelector("#notice")!.toggleAttribute("hidden", true);
+    const { text } = File.prototype;
+    File.prototype.text = async () => {
+      File.prototype.text = text;
+      throw new DOMException("The stick was pulled out", "NotReadableError");
+    };
+  });
+  await importFile(exported);
+  await seeNotice(mine, "Could not read the file");
+
   await importFile(exported);
   await expect.poll(() => carsAhead.inputValue()).toBe("7");
   expect(await mine.locator("#notice").isHidden()).toBe(true);

@@ -15,7 +15,11 @@ export function bindSettingsFile(onImport: () => void): void {
     if (!file) return;
     hideRefusal();
     const show = expectSettings();
-    const answer = await api.importConfig(await file.text()).catch(() => undefined);
+    // A file in the cloud or on a stick may be out of reach by now.
+    const answer = await file
+      .text()
+      .then(api.importConfig)
+      .catch(() => undefined);
     if (!answer?.ok) {
       hideRefusal = showNotice(t(answer?.code ?? "", answer?.params, { fallbackKey: "config.importFailed" }));
       return;
