@@ -489,6 +489,22 @@ test("where a replay is moved, nobody gains or loses a place", async () => {
   expect(await arrows(page)).toEqual(["1 up", "2 down"]);
 });
 
+test("whoever comes to a practice in the place of somebody who has left has lost none", async () => {
+  const practice = { mode: "PRACTICE", raceIsLapBased: false } as const;
+  const page = await openTower(runningOrder(GRID, practice));
+  const { DriverInfo, ...document } = driverList(DRIVERS);
+  const Drivers = DriverInfo!.Drivers!.filter(({ CarIdx }) => CarIdx !== 1);
+  stage.send("SessionInfo", { ...document, DriverInfo: { ...DriverInfo, Drivers } });
+  stage.send("LivePositions", runningOrder([0, 2, 3, 4, 5], practice));
+  await expect.poll(async () => (await rows(page)).length).toBe(5);
+  // Those behind him have won a place.
+  await expect.poll(() => arrows(page)).toEqual([]);
+  stage.send("SessionInfo", driverList(DRIVERS.with(1, "Min Wu")));
+  stage.send("LivePositions", runningOrder([0, 2, 3, 4, 5, 1], practice));
+  await expect.poll(() => rows(page)).toMatchObject({ 5: expect.stringContaining("6 WU") });
+  expect(await arrows(page)).toEqual([]);
+});
+
 test("a collapsed tower opens in the clips of a reel, but for the race's start", async () => {
   const page = await openTower();
   const isCollapsed = () => page.locator("#tower.collapsed").count();

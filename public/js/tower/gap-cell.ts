@@ -133,6 +133,9 @@ function notePersonalBest(entry: PositionEntry, flashes: LapFlashes): number | n
     if (previous > 0 && previous - best > SAME_LAP_S)
       improvedAt?.set(entry.carIdx, { ts: now, lapTime: best });
     previousBestLap?.set(entry.carIdx, best);
+  } else {
+    // Somebody else may drive it by now.
+    previousBestLap?.delete(entry.carIdx);
   }
   const improved = improvedAt?.get(entry.carIdx);
   if (!improved) return null;

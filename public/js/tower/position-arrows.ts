@@ -237,6 +237,11 @@ export function forgetArrows(): void {
   arrowRows.clear();
 }
 
+export function forgetPlace(carIdx: number): void {
+  forgetArrow(carIdx);
+  arrows.previousPositions.delete(carIdx);
+}
+
 function dropArrow(carIdx: number): void {
   const row = arrowRows.get(carIdx);
   if (row) clearArrowVisual(row);

@@ -4,7 +4,7 @@
 import type { MaybeClock } from "../playback-clock";
 import { columnShown, isStatColumn } from "./column";
 import { fitExpandedNames } from "./name-fit";
-import { doUpdateAndArrow, forgetArrows } from "./position-arrows";
+import { doUpdateAndArrow, forgetArrows, forgetPlace } from "./position-arrows";
 import {
   layoutBefore,
   moveRows,
@@ -13,7 +13,7 @@ import {
   resetRowMotion,
   STANDINGS_SWAP_MS,
 } from "./row-motion";
-import { els, state, type TowerRow } from "./state";
+import { driverByIdx, els, state, type TowerRow } from "./state";
 
 // Whoever draws rows from outside looks for these here. In this house they are taken from the module that they stand in.
 export { captureArrowPresentation, doUpdateAndArrow, restoreArrowPresentation } from "./position-arrows";
@@ -90,6 +90,8 @@ function removeRowsBut(rows: readonly TowerRow[], domByCarIdx: RowElements): voi
     if (shown.has(carIdx)) continue;
     element.remove();
     domByCarIdx.delete(carIdx);
+    // In a practice the next one to come may get the number of somebody who has left.
+    if (!driverByIdx.has(carIdx)) forgetPlace(carIdx);
   }
 }
 

@@ -147,6 +147,7 @@ describe("practice and qualifying", () => {
     expect(flash(83.2, 6999)).toBe("1:23.200");
     expect(flash(83.2, 7000)).toBeNull();
     expect(flash(83.2, 7000, { playbackPresentationActive: true })).toBe("1:23.200");
+    expect([flash(0, 8000), flash(82, 9000)], "somebody else came for his car").toEqual([null, null]);
   });
 });
 
