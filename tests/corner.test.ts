@@ -35,6 +35,9 @@ const shown = (page: OpenedPage) =>
     return phase === "stands" ? `${phase} ${label}` : `${phase} ${label} at ${at}`;
   });
 
+const opacityOf = (page: OpenedPage) =>
+  page.locator(".corner-stage").evaluate((stage) => getComputedStyle(stage).opacity);
+
 test("a corner's number closes before the next one opens", async () => {
   const page = await openCorner();
   drive(TURN_1);
@@ -65,8 +68,7 @@ test.each([
   drive(BEHIND_IT, more);
   // It arrives after that frame.
   stage.send("CornerConfig", { visible: true, opacity: 50 });
-  const opacity = () => page.locator(".corner-stage").evaluate((stage) => getComputedStyle(stage).opacity);
-  await expect.poll(opacity).toBe("0.5");
+  await expect.poll(() => opacityOf(page)).toBe("0.5");
   expect(await shown(page)).toBe("stands 1");
   await page.clock.runFor(1200);
   drive(BEHIND_IT);
@@ -82,6 +84,26 @@ test("called up between two corners it shows the last one, for as long as it was
   expect(await shown(page)).toBe("stands 2");
   await page.clock.runFor(1000);
   expect(await shown(page)).toBe("is-hidden");
+});
+
+test("a page that is opened after it was called up waits for the circuit, and shows no made-up number", async () => {
+  const page = await openCorner();
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const isAsked = page.waitForRequest(/trackmap/);
+  await page.route(/trackmap/, (request) => isAnswered.then(() => request.continue()));
+  stage.send("SessionInfo", { WeekendInfo: {} });
+  stage.send("SessionInfo", { WeekendInfo: { TrackID: 9001, TrackNumTurns: 13 } });
+  await isAsked;
+  drive(STRAIGHT);
+  stage.send("CornerPreview", { active: true, durationMs: 3000 });
+  stage.send("CornerConfig", { visible: true, opacity: 50 });
+  await expect.poll(() => opacityOf(page)).toBe("0.5");
+  expect(await shown(page)).toBe("is-hidden");
+  answer();
+  await expect.poll(() => shown(page)).toBe("is-entering 2 at 0");
 });
 
 test("a replay shows the number as it came then, or at once where nobody noted it", async () => {

@@ -52,6 +52,7 @@ let previewTimer: ReturnType<typeof setTimeout> | undefined;
 let picture = 0;
 
 let track = "";
+let isTrackLoading = false;
 let zones: CornerZone[] = [];
 
 const page = openGraphic("corner", {
@@ -123,8 +124,10 @@ function cornerLabelFromTelemetry(race: Race): string | null {
   return findActiveCorner(zones, placeOnCamera(race), shown)?.label ?? null;
 }
 
-function labelByHand(race: Race): string {
-  return byHand?.label ?? (findIncidentCorner(zones, placeOnCamera(race))?.label || SAMPLE_LABEL);
+function labelByHand(race: Race): string | null {
+  if (byHand?.label) return byHand.label;
+  if (isTrackLoading) return null;
+  return findIncidentCorner(zones, placeOnCamera(race))?.label || SAMPLE_LABEL;
 }
 
 /** Of the corner that the car has just left, until it or another car is anywhere else. */
@@ -147,8 +150,10 @@ async function applyTrackSession({ sessionInfo }: Race): Promise<void> {
   const wanted = `${trackId} ${turnCount}`;
   if (track === wanted) return;
   track = wanted;
+  isTrackLoading = true;
   const geometry = await loadTrackGeometry(trackId, { turnCount }).catch(() => null);
   if (track !== wanted) return;
+  isTrackLoading = false;
   if (!geometry) track = "";
   zones = buildCornerZones(geometry?.corners ?? []);
   updateFromTelemetry(page.race);
