@@ -75,7 +75,6 @@ export interface HostMessages {
     baselineSessionNum: number;
     presentations: Record<string, unknown>;
     runningLaps?: { model: string; cars: Record<number, LapClock> };
-    camera?: CameraRest;
   };
 
   TowerConfig: TowerConfigMessage;
@@ -169,13 +168,6 @@ export interface TimelinePresentation {
   sessionNum: number;
   sessionTime: number;
   state: unknown;
-}
-
-/** How long the live camera has been on this car, and whether its name tag has been there. */
-export interface CameraRest {
-  carIdx: number;
-  restedMs: number;
-  isNamed: boolean;
 }
 
 /** The card that covers a change between live picture and replay, or opens a lap of a reel. Whole each time. */

@@ -137,7 +137,7 @@ export const GRAPHICS = Object.freeze({
     settings: "NametagConfig",
     follows: "cars",
     height: 101,
-    hears: ["NametagRequest", "LivePresentationBaseline"],
+    hears: ["NametagRequest"],
     times: { elapsed: ["elapsedMs"] },
   },
   poleposition: {

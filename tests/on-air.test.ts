@@ -220,15 +220,6 @@ const FOUND: Story[] = [
       [["mishap", "spin"], 8],
     ],
   ],
-  // The tag was taken off before it would have come by itself.
-  [
-    [...CAST],
-    [
-      [["press", "nametag"], 0.2],
-      [["press", "nametag"], 0.2],
-      [["reload", "nametag"], 8],
-    ],
-  ],
   // The race ends just as the replay has given the pit card back.
   [
     [...CAST],

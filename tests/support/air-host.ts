@@ -8,7 +8,6 @@ import { type Change, inOrder } from "../../desktop/host/configuration/changes";
 import { readConfiguration } from "../../desktop/host/configuration/shape";
 import { createNewsroom } from "../../desktop/host/events/newsroom";
 import { serveIntroFilm } from "../../desktop/host/films/intro-film";
-import { createCameraWatch } from "../../desktop/host/regions/camera-rest";
 import { stageOf } from "../../desktop/host/regions/programme";
 import { showsPlayerClassOnly } from "../../desktop/host/regions/region-config";
 import { createSchedule, type Schedule } from "../../desktop/host/regions/schedule";
@@ -70,18 +69,15 @@ export function openHost(surroundings: Surroundings) {
     },
     /** For every live frame. */
     followRace() {
-      const { schedule, newsroom, livePointsCard, camera } = parts;
+      const { newsroom, livePointsCard } = parts;
       const { camCarIdx, beganAt } = race.now;
       newsroom.follow();
       livePointsCard.follow(beganAt);
-      if (schedule.following().includes("bottom")) camera.forget();
-      else camera.follow(camCarIdx, schedule.regions);
       if (road.camCarIdx !== camCarIdx) road.tellCamera(camCarIdx);
     },
     followReplay: () => replay.follow(parts.schedule, parts.newsroom, road),
     endSession(by: SessionEnd) {
       parts.schedule.happen({ kind: "sessionEnded", by });
-      parts.camera.forget();
       road.tellCamera(-1);
       if (by !== "next") road.feed.startSession();
       if (by === "restarted") parts.schedule.turns.takeUp([]);
@@ -142,17 +138,12 @@ function startParts({ race, road, replay, hearCall }: Surroundings, config: () =
     live: race.live,
     momentOf: () => expect.unreachable(),
   });
-  const camera = createCameraWatch();
-  feed.keep(
-    "LivePresentationBaseline",
-    ({ target }) => ({ camera: camera.restFor(target, schedule.regions) }) as never,
-  );
   serveIntroFilm({ feed, schedule, config, log() {} });
   for (const item of BLOCKING_ITEMS) schedule.provide(item, () => ({ ready: {} }));
   schedule.provide("livepoints", ({ byHand }) =>
     byHand || livePointsCard.isDue() ? { ready: {} } : { refused: "show.nothingToShow" },
   );
-  return { schedule, newsroom, livePointsCard, camera };
+  return { schedule, newsroom, livePointsCard };
 }
 
 function settingsAtFirst(): Configuration {
