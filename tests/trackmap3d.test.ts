@@ -73,6 +73,8 @@ test("the map waits until it is shown, and then follows the operator, the race a
   live(800, 0.3);
   await expectCarAt(0.3);
   stage.send("PlaybackModeState", { trackmap3d: true });
+  await page.waitForTimeout(300);
+  expect(await metresFrom(frame, 0.3), "until the replay's first frame").toBeLessThan(8);
   replay(600, 0.6);
   await expectCarAt(0.6);
   replay(600.5, 0.61);

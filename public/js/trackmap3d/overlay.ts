@@ -3,7 +3,7 @@
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { openGraphic } from "../page/graphic-page";
-import type { Race } from "../page/race-source";
+import type { Beginning, Race } from "../page/race-source";
 import { CardLost, patiently } from "../scene/graphics-card";
 import { wsLog } from "../ws-client";
 import { LiveRace } from "./live";
@@ -25,6 +25,8 @@ let model: LiveRace | undefined;
 let track: TrackModel | undefined;
 /** Whose map this page shows, or can't have. */
 let circuit: number | undefined;
+/** A replay has begun, and hasn't told where its cars are. */
+let isAwaited = false;
 let isOpening = false;
 let isLeaving = false;
 let regionActive = true;
@@ -48,10 +50,14 @@ const page = openGraphic("trackmap3d", {
   },
 });
 
-function beginRace({ frame }: Race): void {
+function beginRace({ frame }: Race, why: Beginning): void {
+  const isTold = Object.keys(frame).length > 0;
+  isAwaited = why === "other race" && !isTold;
+  // A picture without any cars would show the whole circuit for a moment.
+  if (isAwaited) return;
   model?.feed("Disconnected");
   // The next frames only tell what changes, and whoever stands in the pits goes on standing there. Where cars are is new.
-  if (Object.keys(frame).length > 0) model?.feed("Telemetry", { ...frame, CarIdxLapDistPct: undefined });
+  if (isTold) model?.feed("Telemetry", { ...frame, CarIdxLapDistPct: undefined });
 }
 
 function takeSession({ sessionInfo }: Race): void {
@@ -69,6 +75,8 @@ function leaveCircuit(): void {
 }
 
 function takeFrame({ isLive, clock }: Race, changes: Race["frame"]): void {
+  if (isAwaited) model?.feed("Disconnected");
+  isAwaited = false;
   if (map) map.clock = isLive || !clock ? { playing: true, speed: 1 } : { ...clock, playing: !clock.paused };
   model?.feed("Telemetry", changes);
   // Whoever steps through a replay that stands still wants to see each moment.
