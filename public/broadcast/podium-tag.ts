@@ -1,6 +1,6 @@
 // The cards over the film: the three drivers, and whose anthem plays. Drawn for any moment of their own time.
 
-import { firstNameOf, readableDriverColor, surnameOf } from "../js/driver-format-core";
+import { firstNameOf, isWholeName, readableDriverColor, surnameOf } from "../js/driver-format-core";
 import { motionBackgroundMarkup } from "../js/motion-background";
 import { writtenFirstName } from "../podium/presentation";
 import { PODIUM_DRIVERS } from "./podium-3d/event-data";
@@ -193,7 +193,7 @@ function nameParts(name: string): { first: string; surname: string } {
   const surname = surnameOf(name);
   // A team, and whoever has one name, goes by it as others do by their surnames. There is room for two lines of it.
   const written = surname.replaceAll("\u00A0", " ").toUpperCase();
-  return { first: surname === first ? "" : writtenFirstName(first), surname: written };
+  return { first: isWholeName(surname, first) ? "" : writtenFirstName(first), surname: written };
 }
 
 function own(record: Readonly<Record<string, string>> | undefined, key: string): string | undefined {

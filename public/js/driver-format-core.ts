@@ -157,6 +157,11 @@ export function code3FirstOf(name: unknown): string {
     .padEnd(3, "-");
 }
 
+/** Or the first name is written twice: "Al Smith" is a surname with a particle before it, like "El Amrani". */
+export function isWholeName(surname: string, firstName: string): boolean {
+  return `${surname} `.toUpperCase().startsWith(`${firstName} `.toUpperCase());
+}
+
 export function splitDriverName(name: unknown): SplitDriverName {
   return { first: firstNameOf(name), last: surnameOf(name) };
 }

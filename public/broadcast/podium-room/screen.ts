@@ -1,7 +1,7 @@
 // What the television in the red room shows: a word out of champagne, then the names of the three.
 
 import type { CanvasTexture } from "three";
-import { firstNameOf, surnameOf } from "../../js/driver-format-core";
+import { firstNameOf, isWholeName, surnameOf } from "../../js/driver-format-core";
 import { smoothstep } from "../../js/scene/numbers";
 import { createCanvas, type Pen, textureOf } from "../../js/scene/paint";
 import { ChampagneLetters } from "./bubbles";
@@ -105,7 +105,7 @@ function drawNames(pen: Pen, rows: readonly Row[], time: number): void {
 function rowOf(pen: Pen, name: string): Row {
   const surname = surnameOf(name).toUpperCase();
   const given = firstNameOf(name).toUpperCase();
-  const first = given === surname ? " " : `${given} `;
+  const first = isWholeName(surname, given) ? " " : `${given} `;
   const widthOf = (text: string, font: string) => {
     pen.font = font;
     return pen.measureText(text).width;

@@ -5,6 +5,7 @@ test.each<[string, Parameters<typeof namesOnCard>, [string, string]]>([
   ["first name above surname", ["Jürgen", "van der Meulen", "7"], ["Jurgen", "VAN DER MEULEN"]],
   ["the letters of all languages", ["Nguyễn", "Đặng", "7"], ["Nguyễn", "ĐẶNG"]],
   ["one name for both", ["Aino", "Aino", "7"], ["", "AINO"]],
+  ["a first name that reads like a particle", ["Al", "Al Vasquin", "7"], ["", "AL VASQUIN"]],
   ["nothing that the typefaces can write", ["Anna", "-", "07"], ["", "#07"]],
   ["and no number either", ["-", "-"], ["", "-"]],
 ])("a driver on a card: %s", (_, given, names) => {

@@ -13,7 +13,7 @@ import {
   splitDriverName,
   surnameOf,
 } from "../driver-format";
-import { ownNameOf } from "../driver-format-core";
+import { isWholeName, ownNameOf } from "../driver-format-core";
 import { isSpectatorFlag } from "../spectator-filter";
 import {
   dynamicField,
@@ -84,7 +84,7 @@ export function shortNames(drivers: readonly { name: string; carNumber?: string 
   const forms = drivers.map(({ name, carNumber = "" }) => {
     const { first, last } = splitDriverName(name);
     if (!isWritten(last) && carNumber) return [`#${carNumber}`];
-    return first === last ? [last] : [last, `${initialOf(first)} ${last}`, `${first} ${last}`];
+    return isWholeName(last, first) ? [last] : [last, `${initialOf(first)} ${last}`, `${first} ${last}`];
   });
   const uses = new Map<string, number>();
   for (const form of forms.flat()) uses.set(form.toUpperCase(), (uses.get(form.toUpperCase()) ?? 0) + 1);
@@ -147,8 +147,7 @@ export function namesOnCard(
   carNumber = "",
 ): [above: string, below: string] {
   if (!isWritten(surname) && carNumber) return ["", `#${carNumber}`];
-  const isOneName = firstName.toUpperCase() === surname.toUpperCase();
-  return [isOneName ? "" : marqueFontText(firstName), inCapitals(surname)];
+  return [isWholeName(surname, firstName) ? "" : marqueFontText(firstName), inCapitals(surname)];
 }
 
 /** That typeface lacks the letters of some languages, and one from another face would stand out. */
