@@ -8,9 +8,9 @@ import {
   PlaneGeometry,
   type Texture,
 } from "three";
+import { drawWithin } from "../podium-3d/logos";
 import { box, canvasMap, mesh } from "../podium-3d/materials";
 import type { Logo } from "../podium-3d/stage-pictures";
-import { drawWithin } from "./set";
 import type { Station } from "./timeline";
 
 const SIZE = { width: 1.02, height: 1.65 };
@@ -47,9 +47,10 @@ function boardMap(position: number, logo: Logo): Texture {
       pen.fillRect(...place);
     };
     const isWinner = position === 1;
-    fill(isWinner ? "#dc1c08" : "#15141b", 0, 0, width, height);
+    const ground = isWinner ? "#dc1c08" : "#15141b";
+    fill(ground, 0, 0, width, height);
     fill(isWinner ? "#d4d3d8" : "#f01206", 6, 6, 500, 4);
-    drawWithin(pen, logo, { width: 410, height: 280, x: width / 2, y: 232 });
+    drawWithin(pen, logo, { width: 410, height: 280, x: width / 2, y: 232 }, ground);
     fill(isWinner ? "#d4d3d8" : "#55545f", 45, 404, 422, 2);
     pen.fillStyle = "#d4d3d8";
     pen.textAlign = "center";

@@ -16,7 +16,7 @@ import {
   Vector3,
 } from "three";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
-import type { Pen } from "../../js/scene/paint";
+import { drawWithin } from "../podium-3d/logos";
 import {
   box,
   canvasMap,
@@ -141,21 +141,11 @@ function asphalt(): MeshStandardMaterial {
 
 function bannerMap(picture: Logo): Texture {
   return canvasMap(1024, 173, (pen, width, height) => {
-    pen.fillStyle = "#171d25";
+    const ground = "#171d25";
+    pen.fillStyle = ground;
     pen.fillRect(0, 0, width, height);
-    drawWithin(pen, picture, { width: 968, height: 157, x: width / 2, y: height / 2 });
+    drawWithin(pen, picture, { width: 968, height: 157, x: width / 2, y: height / 2 }, ground);
   });
-}
-
-/** As large as it fits, around the middle of its place. */
-export function drawWithin(
-  pen: Pen,
-  picture: Logo,
-  place: { width: number; height: number; x: number; y: number },
-): void {
-  const scale = Math.min(place.width / picture.width, place.height / picture.height);
-  const [width, height] = [picture.width * scale, picture.height * scale];
-  pen.drawImage(picture, place.x - width / 2, place.y - height / 2, width, height);
 }
 
 function fenceMap(): Texture {

@@ -10,8 +10,9 @@ import {
   type Texture,
   Vector3,
 } from "three";
-import { contrastRatio, firstNameOf, relativeLuminance, surnameOf } from "../../js/driver-format-core";
-import { createCanvas, type Pen } from "../../js/scene/paint";
+import { firstNameOf, isWholeName, relativeLuminance, surnameOf } from "../../js/driver-format-core";
+import type { Pen } from "../../js/scene/paint";
+import { drawWithin } from "../podium-3d/logos";
 import { canvasMap, type Point } from "../podium-3d/materials";
 import { BACK_NAME } from "../podium-3d/part-names";
 import type { NameMark, PersonFigure } from "../podium-3d/people";
@@ -142,41 +143,9 @@ function sew(
 /** As wide for its height as the patch, or the logo would be stretched. */
 function logoPatch(logo: Logo, aspect: number, cloth: string): Texture {
   const [width, height] = [512, Math.round(512 / aspect)];
-  return canvasMap(width, height, (pen) => {
-    const scale = Math.min((0.84 * width) / logo.width, (0.84 * height) / logo.height);
-    const [w, h] = [logo.width * scale, logo.height * scale];
-    const [x, y] = [(width - w) / 2, (height - h) / 2];
-    pen.drawImage(logo, x, y, w, h);
-    const own = colorOf(logo);
-    if (!own || contrastRatio(own, cloth) >= 2.2) return;
-    // A white logo on a white suit gets a ground of its own, as such patches have.
-    pen.globalCompositeOperation = "destination-over";
-    pen.fillStyle = relativeLuminance(own) > 0.3 ? "#15171c" : "#eceae4";
-    pen.beginPath();
-    pen.roundRect(x - 18, y - 18, w + 36, h + 36, 14);
-    pen.fill();
-  });
-}
-
-/** The mean of what is painted, read from a small copy: the graphics card takes its time to hand out a large one. */
-function colorOf(logo: Logo): string | undefined {
-  const pen = createCanvas(64, 64).getContext("2d", { willReadFrequently: true })!;
-  pen.drawImage(logo, 0, 0, 64, 64);
-  const { data } = pen.getImageData(0, 0, 64, 64);
-  const sum = [0, 0, 0];
-  let painted = 0;
-  for (let i = 0; i < data.length; i += 4) {
-    painted += data[i + 3]!;
-    for (let channel = 0; channel < 3; channel++) sum[channel]! += data[i + channel]! * data[i + 3]!;
-  }
-  if (painted === 0) return undefined;
-  return `#${sum
-    .map((value) =>
-      Math.round(value / painted)
-        .toString(16)
-        .padStart(2, "0"),
-    )
-    .join("")}`;
+  return canvasMap(width, height, (pen) =>
+    drawWithin(pen, logo, { width: 0.84 * width, height: 0.84 * height, x: width / 2, y: height / 2 }, cloth),
+  );
 }
 
 function paintFlag(
@@ -249,7 +218,7 @@ function beltName(
   flagMaps: Badges["flagMaps"],
 ): Texture {
   const [first, surname] = [firstNameOf(name), surnameOf(name)];
-  const label = (first && first !== surname ? `${first[0]}. ${surname}` : surname).toUpperCase();
+  const label = (first && !isWholeName(surname, first) ? `${first[0]}. ${surname}` : surname).toUpperCase();
   return canvasMap(1024, 160, (pen) => {
     pen.font = "500 92px RacewearName, sans-serif";
     pen.textBaseline = "middle";
