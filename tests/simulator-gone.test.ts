@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { InformationDisplay } from "../contract/feed";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorListeners } from "../desktop/host/simulator/simulator";
 import { openBridge, openFeed } from "./support/host";
@@ -32,4 +33,18 @@ test.each([
 ])("whoever calls up a graphic hears, %s", async (_, connected, code) => {
   const panel = await openBridge(await startOwnHost({ connected, start() {}, stop() {}, send() {} }));
   expect(await panel.call("showOverlayNow", "championship")).toEqual({ ok: false, code });
+});
+
+test("a notice that is tried out without the simulator stays for as long as its slider says by now", async () => {
+  const host = await startOwnHost({ connected: false, start() {}, stop() {}, send() {} });
+  const panel = await openBridge(host);
+  const { last } = openFeed(host, "information");
+  const staysMs = () =>
+    (last("InformationDisplay") as InformationDisplay | undefined)?.displays.fastestLap?.durationMs;
+  await expect.poll(() => last("InformationDisplay")).toBeDefined();
+  expect(await panel.call("showOverlayNow", "fastestLap")).toMatchObject({ ok: true });
+  await expect.poll(staysMs).toBe(6000);
+  await panel.call("setInformationConfig", { items: { fastestLap: { enabled: true, duration: 12 } } });
+  // Later it leaves.
+  await expect.poll(staysMs, { timeout: 3000 }).toBe(12_000);
 });

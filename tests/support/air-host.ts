@@ -66,6 +66,7 @@ export function openHost(surroundings: Surroundings) {
       const before = config;
       config = change.config;
       parts.schedule.happen({ kind: "settings", before });
+      road.feed.refresh("InformationDisplay");
     },
     /** For every live frame. */
     followRace() {
