@@ -229,7 +229,8 @@ export class LiveRace implements RaceSource {
   private empty(): void {
     this.connected = false;
     this.sampledAt = undefined;
-    for (const car of this.all.values()) car.active = false;
+    // On the next grid nothing moves, and so no sample would say that they stand.
+    for (const car of this.all.values()) Object.assign(car, { active: false, speed: 0, speedTarget: 0 });
     this.rebuildOrder();
   }
 
