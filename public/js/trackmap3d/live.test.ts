@@ -101,9 +101,9 @@ test("a replay that stands still tells of the same moment again, and moves nothi
   for (let i = 0; i < 9; i++) sample(10 + i / 4, [1000 + 15 * i]);
   const { s } = race.cars[0]!;
   race.cars[0]!.jumped = false;
+  race.feed("Telemetry", { SessionTime: 12, CarIdxLapDistPct: [1120 / 5000] });
   // The order of that moment comes after its first frame.
   race.feed("LivePositions", { positions: [{ carIdx: 0, pos: 3 }] } as unknown as LivePositionsRecord);
-  race.feed("Telemetry", { SessionTime: 12, CarIdxLapDistPct: [1120 / 5000] });
   expect(race.cars[0]).toMatchObject({ s, jumped: false, position: 3 });
 });
 

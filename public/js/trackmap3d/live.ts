@@ -128,11 +128,8 @@ export class LiveRace implements RaceSource {
     this.camIdx = now.CamCarIdx ?? this.camIdx;
     if (Number.isFinite(now.SessionTimeOfDay)) this.timeOfDay = now.SessionTimeOfDay! / 3600;
     if (!delta.CarIdxLapDistPct) return;
-    // A paused replay tells of the same moment again and again. Only the order of then may have come since.
-    if (now.SessionTime !== undefined && now.SessionTime === this.sampledAt) {
-      this.rebuildOrder();
-      return;
-    }
+    // A paused replay tells of the same moment again and again.
+    if (now.SessionTime !== undefined && now.SessionTime === this.sampledAt) return;
 
     this.sampledAt = now.SessionTime;
     const places = delta.CarIdxLapDistPct;
@@ -148,6 +145,8 @@ export class LiveRace implements RaceSource {
     this.meta = record.meta ?? {};
     this.standing.clear();
     for (const entry of record.positions) this.standing.set(entry.carIdx, entry);
+    // On a grid no sample follows.
+    this.rebuildOrder();
   }
 
   step(dt: number): void {

@@ -83,10 +83,8 @@ function takeFrame({ isLive, clock }: Race, changes: Race["frame"]): void {
   if (clock?.paused) model?.catchUp(PAUSED_WITHIN_M);
 }
 
-function takeOrder({ positions, clock, frame }: Race): void {
+function takeOrder({ positions }: Race): void {
   model?.feed("LivePositions", positions!);
-  // It counts from the next sample on, for which a replay that stands still lets the viewers wait.
-  if (clock?.paused) model?.feed("Telemetry", frame);
 }
 
 const tryAgain = patiently(page, openMap);
