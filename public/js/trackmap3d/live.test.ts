@@ -67,7 +67,7 @@ test("a car whose connection falters drives on, and one that is gone isn't drawn
 test("cars that the next session begins with stand on their grid, however fast they were", () => {
   for (let i = 0; i < 9; i++) sample(10 + i / 4, [1000 + 15 * i]);
   race.feed("Disconnected");
-  sample(0, [4900]);
+  sample(0, [4900], { SessionState: 2 });
   for (let i = 0; i < 120; i++) race.step(1 / 120);
   expect(race.cars[0]!.s).toBeCloseTo(4900);
 });
