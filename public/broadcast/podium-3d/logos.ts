@@ -1,6 +1,6 @@
 // Logos on boards and suits, whose colours nobody has chosen for them.
 
-import { contrastRatio, relativeLuminance } from "../../js/driver-format-core";
+import { contrastRatio } from "../../js/driver-format-core";
 import { createCanvas, type Pen } from "../../js/scene/paint";
 import type { Logo } from "./stage-pictures";
 
@@ -16,8 +16,8 @@ export function drawWithin(
   const [x, y] = [place.x - width / 2, place.y - height / 2];
   const own = colorOf(logo);
   if (own && contrastRatio(own, ground) < 2.2) {
-    // A white logo on a white suit gets a ground of its own, as such patches have.
-    pen.fillStyle = relativeLuminance(own) > 0.3 ? "#15171c" : "#eceae4";
+    // As such patches have it. All logos can be read on dark: black ones bring a light ground along.
+    pen.fillStyle = "#15171c";
     pen.beginPath();
     pen.roundRect(x - 18, y - 18, width + 36, height + 36, 14);
     pen.fill();
