@@ -42,14 +42,16 @@ export function normalizeNameTagPresentation(value: unknown): NameTagPresentatio
   return presentation(numberOf(carIdx, -1), given, numberOf(elapsedMs));
 }
 
-/** `named`: who had the card last while the camera is still on him. A replay must not give him another one. */
+/**
+ * `named`: who had the card last while the camera is still on him. A replay must not give him another one. From whomever the live
+ * camera has left, that of a replay may not: his card leaves for nobody.
+ */
 export function shownPresentation(moment: Moment<TagContent> | null, named = -1): NameTagPresentation {
   if (!moment) return presentation(named, "hidden", 0);
   const { content, elapsedMs, leavingMs } = moment;
-  const carIdx = content.cards[0]!.driver.carIdx;
   return leavingMs === null
-    ? presentation(carIdx, "showing", elapsedMs)
-    : presentation(carIdx, "hiding", leavingMs);
+    ? presentation(content.cards[0]!.driver.carIdx, "showing", elapsedMs)
+    : presentation(named, "hiding", leavingMs);
 }
 
 /** How long a card that leaves has been there is not stored: it had come to rest. */
