@@ -19,7 +19,7 @@ const LIMITS: Readonly<Record<BlockId, { calls: number; triangles: number }>> = 
   room: { calls: 200, triangles: 600_000 },
   podium: { calls: 350, triangles: 1_500_000 },
 };
-const MOST_MEGABYTES = 370;
+const MOST_MEGABYTES = 350;
 /** Whatever takes longer is seen in the graphics that show meanwhile. */
 const TASK_MS = 50;
 const SCRIPTS_MS = 3;

@@ -48,8 +48,13 @@ interface CapColors {
   underside: string;
 }
 
+/** A driver wears the same cap on the sofa and on the podium. Six would take 17 MB more of the graphics card than three. */
+const painted: { colors: CapColors; logo: Logo | undefined; map: Texture }[] = [];
+
 export function buildCap({ geometry, detail }: CapAssets, colors: CapColors, logo?: Logo): Mesh {
-  const map = capTexture(colors, detail, logo);
+  const known = painted.find((one) => one.colors === colors && one.logo === logo);
+  const map = known?.map ?? capTexture(colors, detail, logo);
+  if (!known) painted.push({ colors, logo, map });
   const cap = new Mesh(geometry, new MeshStandardMaterial({ map, roughness: 0.9, side: DoubleSide }));
   cap.name = "podium-cap";
   cap.position.y = 0.009;
