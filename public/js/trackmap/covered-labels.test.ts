@@ -1,12 +1,13 @@
 import { expect, test } from "vitest";
 import { leaveOutCovered, type PlacedLabel } from "./covered-labels";
 
-const labelAt = (left: number, dotLeft = -100): PlacedLabel => ({
+const FAR_AWAY = { left: -100, top: 0, width: 12, height: 12 };
+const labelAt = (left: number, dot = FAR_AWAY): PlacedLabel => ({
   left,
   top: 0,
   width: 20,
   height: 13,
-  dot: { left: dotLeft, top: 10, width: 6, height: 6 },
+  dot,
   isShown: true,
   opacity: 1,
 });
@@ -26,8 +27,11 @@ test("a label makes way for a more important one, and comes back when there is r
   ]);
 });
 
-test("a label under a more important car is left out", () => {
-  const [camera, other] = [labelAt(0, 27), labelAt(30)];
-  leaveOutCovered([camera, other], 1000);
-  expect([camera.opacity, other.opacity]).toEqual([1, 0]);
+test("a car may lie on the edge of a less important label, but not on its text", () => {
+  const opacityUnder = (top: number) => {
+    const other = labelAt(30);
+    leaveOutCovered([labelAt(0, { left: 34, top, width: 16, height: 16 }), other], 1000);
+    return other.opacity;
+  };
+  expect([8, 10].map(opacityUnder)).toEqual([0, 1]);
 });

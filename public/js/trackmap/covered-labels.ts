@@ -13,7 +13,7 @@ interface Box extends Size {
 }
 
 export interface PlacedLabel extends Box {
-  /** The middle of its car, which is drawn over less important labels. */
+  /** Its car as it is drawn, over less important labels. */
   dot: Box;
   isShown: boolean;
   /** From 0 to 1. */
@@ -23,14 +23,20 @@ export interface PlacedLabel extends Box {
 const FADE_MS = 140;
 /** Pixels between two labels. One that comes back needs more of them, or it would flicker beside a car as fast as its own. */
 const SPACE = { stay: 0, comeBack: 6 };
+/** Of a label's height: as much lies around its text, where a car may cover it. */
+const AROUND_TEXT = 0.3;
 
 /** Takes the labels in order of their importance. */
 export function leaveOutCovered(labels: readonly PlacedLabel[], elapsedMs: number): void {
   const above: Box[] = [];
+  const dots: Box[] = [];
   for (const label of labels) {
     const space = label.isShown ? SPACE.stay : SPACE.comeBack;
-    label.isShown = !above.some((other) => areCloser(label, other, space));
-    above.push(label.dot);
+    const dotSpace = space - AROUND_TEXT * label.height;
+    label.isShown =
+      !above.some((other) => areCloser(label, other, space)) &&
+      !dots.some((dot) => areCloser(label, dot, dotSpace));
+    dots.push(label.dot);
     if (label.isShown) above.push(label);
     label.opacity = clamp(label.opacity + (label.isShown ? 1 : -1) * (elapsedMs / FADE_MS));
   }
