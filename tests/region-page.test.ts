@@ -271,9 +271,17 @@ test("a page that was not drawn for a while wakes up with the present, not with 
   const graphic = `document.querySelector("iframe").contentDocument.documentElement`;
   const opacity = `getComputedStyle(${graphic}).opacity`;
   await expect.poll(() => source.evaluate(opacity)).toBe("1");
-  await source.evaluate(`addEventListener("visibilitychange", () => requestAnimationFrame(() => {
-    if (!document.hidden) document.title = "woke with " + ${opacity};
-  }))`);
+  const part = `${graphic}.querySelector("p")`;
+  await source.evaluate(`${part}.style.transition = "opacity 9s"`);
+  const nextPicture = "new Promise(requestAnimationFrame)";
+  await source.evaluate(`addEventListener("visibilitychange", async () => {
+    await ${nextPicture};
+    const region = ${opacity};
+    // Graphics draw what they have missed once there is a picture again.
+    if (!document.hidden) ${part}.style.opacity = 0.5;
+    await ${nextPicture};
+    if (!document.hidden) document.title = "woke with " + [region, getComputedStyle(${part}).opacity];
+  })`);
 
   await source.sleep();
   await expect.poll(() => source.evaluate("document.hidden")).toBe(true);
@@ -281,6 +289,6 @@ test("a page that was not drawn for a while wakes up with the present, not with 
   const isHidden = `${graphic}.classList.contains("overlay-region-hidden")`;
   await expect.poll(() => source.evaluate(isHidden)).toBe(true);
   await source.wake();
-  await expect.poll(() => source.evaluate("document.title")).toBe("woke with 0");
+  await expect.poll(() => source.evaluate("document.title")).toBe("woke with 0,0.5");
   await source.close();
 });
