@@ -9,6 +9,7 @@ const labelAt = (left: number, dot = FAR_AWAY): PlacedLabel => ({
   height: 13,
   dot,
   isShown: true,
+  freeMs: 0,
   opacity: 1,
 });
 
@@ -34,4 +35,17 @@ test("a car may lie on the edge of a less important label, but not on its text",
     return other.opacity;
   };
   expect([8, 10].map(opacityUnder)).toEqual([0, 1]);
+});
+
+test("a label under passing cars doesn't flash in the gaps between them", () => {
+  const [passing, standing] = [labelAt(0), labelAt(0)];
+  const opacityAfter = (left: number, ms: number) => {
+    passing.left = left;
+    leaveOutCovered([passing, standing], ms);
+    return standing.opacity;
+  };
+  const [car, gap] = [0, 60];
+  expect(opacityAfter(car, 300)).toBe(0);
+  expect([gap, car, gap].map((left) => opacityAfter(left, 300))).toEqual([0, 0, 0]);
+  expect(opacityAfter(gap, 300)).toBe(1);
 });

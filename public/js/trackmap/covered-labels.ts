@@ -16,6 +16,8 @@ export interface PlacedLabel extends Box {
   /** Its car as it is drawn, over less important labels. */
   dot: Box;
   isShown: boolean;
+  /** For how long nothing has covered it. */
+  freeMs: number;
   /** From 0 to 1. */
   opacity: number;
 }
@@ -23,6 +25,8 @@ export interface PlacedLabel extends Box {
 const FADE_MS = 140;
 /** Pixels between two labels. One that comes back needs more of them, or it would flicker beside a car as fast as its own. */
 const SPACE = { stay: 0, comeBack: 6 };
+/** Where the field drives past a car that stands, its label would flash in each gap. */
+const COMES_BACK_AFTER_MS = 500;
 /** Of a label's height: as much lies around its text, where a car may cover it. */
 const AROUND_TEXT = 0.3;
 
@@ -33,9 +37,11 @@ export function leaveOutCovered(labels: readonly PlacedLabel[], elapsedMs: numbe
   for (const label of labels) {
     const space = label.isShown ? SPACE.stay : SPACE.comeBack;
     const dotSpace = space - AROUND_TEXT * label.height;
-    label.isShown =
+    const isFree =
       !above.some((other) => areCloser(label, other, space)) &&
       !dots.some((dot) => areCloser(label, dot, dotSpace));
+    label.freeMs = isFree ? label.freeMs + elapsedMs : 0;
+    label.isShown = isFree && (label.isShown || label.freeMs >= COMES_BACK_AFTER_MS);
     dots.push(label.dot);
     if (label.isShown) above.push(label);
     label.opacity = clamp(label.opacity + (label.isShown ? 1 : -1) * (elapsedMs / FADE_MS));
