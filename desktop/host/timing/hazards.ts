@@ -78,7 +78,9 @@ export function trackHazardOf({ frame, order }: TimedSession): TrackHazard {
       lapDistPct: progress.lapDistPct,
       since: hazardSince,
       isSudden,
-    }));
+    }))
+    // Maps mark only some of many, and would go from car to car with each change of places.
+    .sort((one, other) => one.since - other.since);
   const explicitYellow = (frame.SessionFlags & YELLOW) !== 0;
   return { active: explicitYellow || hazards.length > 0, explicitYellow, hazards };
 }

@@ -236,6 +236,14 @@ test("a car that limps on stays one hazard, a short stop is none, and one beside
   expect(seen).toEqual(["", "car 1", "", "car 3"]);
 });
 
+test("hazards are told in the order in which they came, whatever places their cars have", () => {
+  const standsFrom =
+    (seconds: number): Drive =>
+    (time) => ({ laps: Math.min(time, seconds) / LAP_S });
+  const timing = play({ drives: [steady(0), standsFrom(140), standsFrom(130)] }, -1, 150, () => {});
+  expect(timing.positions().meta.trackHazard.hazards.map(({ carIdx }) => carIdx)).toEqual([2, 1]);
+});
+
 test("a field that jams in its first corner is no hazard, but the one that blocks it is", () => {
   // From 20 s on everybody crawls at 30 km/h, a car's length apart, behind whoever stands there.
   const queued =
