@@ -128,6 +128,11 @@ test("a replay shows the number as it came then, or at once where nobody noted i
   const unknown = { phase: "exiting" };
   replay(TURN_1, unknown);
   await expect.poll(() => shown(page)).toBe("stands 1");
+  // The live camera came to this car in the middle of the corner, from one that was elsewhere.
+  replay(TURN_1, { phase: "exiting", currentLabel: "7", targetLabel: "1", transitionRemainingMs: 300 });
+  stage.send("CornerConfig", { visible: true, opacity: 50 });
+  await expect.poll(() => opacityOf(page)).toBe("0.5");
+  expect(await shown(page)).toBe("stands 1");
   stage.send("CornerPreview", { label: "5" });
   await expect.poll(() => shown(page)).toBe("is-entering 5 at 0");
   replay(STRAIGHT);

@@ -91,13 +91,22 @@ function updateFromTelemetry(race: Race): void {
   if (race.isLive) {
     setCorner(byHand ? labelByHand(race) : (cornerLabelFromTelemetry(race) ?? labelBeingRead(race)));
   } else {
-    // Without a page over the game nobody has noted how the label came.
-    const derived = { phase: "stable", currentLabel: cornerLabelFromTelemetry(race) };
-    const from = normalizeCornerPresentation(race.stored) ?? normalizeCornerPresentation(derived)!;
-    replayed = { from, clock: race.clock, atMs: performance.now() };
+    replayed = { from: cornerOfReplay(race), clock: race.clock, atMs: performance.now() };
   }
   draw();
   if (!byHand) page.sendCheckpoint(captureCornerPresentation(state, performance.now()));
+}
+
+function cornerOfReplay(race: Race): CornerPresentation {
+  const before = replayed?.from;
+  const label = cornerLabelFromTelemetry(race);
+  const stored = normalizeCornerPresentation(race.stored);
+  // Where the live camera came to the car, or left it, its graphic closed and opened. Here the car has been on camera all along.
+  const stands = label !== null && before?.phase === "stable" && before.currentLabel === label;
+  const isOfOtherCar = stored?.phase === "exiting" && stored.currentLabel !== before?.currentLabel;
+  if (stored && !stands && !isOfOtherCar) return stored;
+  // It just stands there, as where no page over the game has noted how it came.
+  return normalizeCornerPresentation({ phase: "stable", currentLabel: label })!;
 }
 
 function callUp({ active = true, label, durationMs = 0 }: HostMessages["CornerPreview"]): void {
