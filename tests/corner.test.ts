@@ -75,6 +75,26 @@ test.each([
   await expect.poll(() => shown(page)).toBe("is-exiting 1 at 0");
 });
 
+test.each([
+  ["the car's connection falters there", { CarIdxLapDistPct: [0.5, -1] }],
+  [
+    "the next car on camera is about to reach that corner",
+    { CamCarIdx: 0, CarIdxLapDistPct: [0.06, TURN_1] },
+  ],
+])("a number doesn't close and open again where %s", async (_, more) => {
+  const page = await openCorner();
+  drive(TURN_1);
+  await expect.poll(() => shown(page)).toBe("is-entering 1 at 0");
+  await page.clock.runFor(2000);
+  drive(TURN_1);
+  drive(TURN_1, more);
+  stage.send("CornerConfig", { visible: true, opacity: 50 });
+  await expect.poll(() => opacityOf(page)).toBe("0.5");
+  expect(await shown(page)).toBe("stands 1");
+  drive(STRAIGHT);
+  await expect.poll(() => shown(page)).toBe("is-exiting 1 at 0");
+});
+
 test("called up between two corners it shows the last one, for as long as it was asked to", async () => {
   const page = await openCorner();
   drive(STRAIGHT);

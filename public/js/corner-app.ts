@@ -1,11 +1,13 @@
 // The corner that the car on camera drives through.
 
 import type { HostMessages } from "../../contract/feed";
+import { FALTERS_S } from "../../contract/telemetry";
 import { setText } from "./common/write";
 import {
   buildCornerZones,
   type CornerZone,
   findActiveCorner,
+  findCornerAhead,
   findIncidentCorner,
   placeOnTrack,
 } from "./corner-logic";
@@ -51,6 +53,9 @@ let byHand: { label: string | null } | null = null;
 let previewTimer: ReturnType<typeof setTimeout> | undefined;
 let picture = 0;
 
+/** The car on camera, where it was last: connections falter. */
+let seen = { carIdx: -1, place: null as number | null, atMs: 0 };
+
 let track = "";
 let isTrackLoading = false;
 let zones: CornerZone[] = [];
@@ -82,6 +87,7 @@ window.__cornerPreview = (isOn) => callUp({ active: Boolean(isOn), label: SAMPLE
 
 function beginRace({ isLive }: Race, why: string): void {
   replayed = null;
+  seen.carIdx = -1;
   if (isLive && why === "restart") setCorner(null);
   else change(HIDDEN_CORNER);
   draw();
@@ -89,7 +95,7 @@ function beginRace({ isLive }: Race, why: string): void {
 
 function updateFromTelemetry(race: Race): void {
   if (race.isLive) {
-    setCorner(byHand ? labelByHand(race) : (cornerLabelFromTelemetry(race) ?? labelBeingRead(race)));
+    setCorner(byHand ? labelByHand(race) : (cornerLabelFromTelemetry(race) ?? labelThatStays(race)));
   } else {
     replayed = { from: cornerOfReplay(race), clock: race.clock, atMs: performance.now() };
   }
@@ -139,18 +145,29 @@ function labelByHand(race: Race): string | null {
   return findIncidentCorner(zones, placeOnCamera(race))?.label || SAMPLE_LABEL;
 }
 
-/** Of the corner that the car has just left, until it or another car is anywhere else. */
-function labelBeingRead(race: Race): string | null {
+/**
+ * Of the corner that the car has just left, until it was read, or that the next car on camera is about to reach: it would close and
+ * open again.
+ */
+function labelThatStays(race: Race): string | null {
   const { phase, currentLabel, transitionStartedAt } = state;
+  if (phase === "exiting") return null;
+  if (findCornerAhead(zones, placeOnCamera(race))?.label === currentLabel) return currentLabel;
   const isRead = phase === "stable" && performance.now() - transitionStartedAt >= SHOWN_AT_LEAST_MS;
-  if (isRead || phase === "exiting") return null;
+  if (isRead) return null;
   // Many a pit lane begins in the last corner.
-  const place = placeOnCamera({ ...race, frame: { ...race.frame, CarIdxOnPitRoad: [] } });
+  const place = placeOnTrack({ ...race.frame, CarIdxOnPitRoad: [] }, seen.carIdx) ?? seen.place;
   return findIncidentCorner(zones, place)?.label === currentLabel ? currentLabel : null;
 }
 
-function placeOnCamera({ frame, positions }: Race): number | null {
-  return placeOnTrack(frame, frame.CamCarIdx ?? positions?.meta.camCarIdx ?? -1);
+function placeOnCamera({ frame, positions, isLive }: Race): number | null {
+  const carIdx = frame.CamCarIdx ?? positions?.meta.camCarIdx ?? -1;
+  const place = placeOnTrack(frame, carIdx);
+  const isMissing = place === null && !frame.CarIdxOnPitRoad?.[carIdx];
+  const isFaltering = performance.now() - seen.atMs <= FALTERS_S * 1000;
+  if (isLive && isMissing && carIdx === seen.carIdx && isFaltering) return seen.place;
+  seen = { carIdx, place, atMs: performance.now() };
+  return place;
 }
 
 /** A circuit that could not be loaded is asked for again with the next session document. */
