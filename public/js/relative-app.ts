@@ -5,7 +5,7 @@ import { changedSettings, defaultSettings } from "./common/graphic-settings";
 import { playerCarIdxOf } from "./laptiming/session-info";
 import { leanOn, openGraphic } from "./page/graphic-page";
 import { createRelative, type RelativeCard } from "./relative/card";
-import { relativeSnapshot } from "./relative/live-model";
+import { relativeSnapshot, withFaltering } from "./relative/live-model";
 import type { RelativeSnapshot } from "./relative/model";
 
 /** Gaps that change with every frame cannot be read. */
@@ -19,6 +19,8 @@ let drivers: DriverList = new Map();
 let playerCarIdx: number | null = null;
 let hasRegion = true;
 let wasVisible = false;
+/** A moment ago. */
+let lastSeen: RelativeSnapshot | null = null;
 let lastRender = Number.NEGATIVE_INFINITY;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -64,7 +66,9 @@ function render(): void {
     return;
   }
   lastRender = performance.now();
-  const snapshot = positions && relativeSnapshot(positions, drivers, settings, playerCarIdx);
+  const seen = positions && relativeSnapshot(positions, drivers, settings, playerCarIdx);
+  const snapshot = positions && withFaltering(seen, lastSeen, positions);
+  lastSeen = seen;
   // The pace car has no row. While it is on camera, the box stays as it was.
   const hasRows = snapshot !== null && !drivers.get(snapshot.referenceCarIdx)!.isPaceCar;
   stage.hidden = !hasRows && !(snapshot && wasVisible);

@@ -63,6 +63,21 @@ export function relativeSnapshot(
   return { referenceCarIdx: position.carIdx, drivers: rows, aheadCount, behindCount, nameMode };
 }
 
+/** Connections falter: a car that was there a moment ago keeps its row once more, and the box its car on camera. */
+export function withFaltering(
+  seen: RelativeSnapshot | null,
+  before: RelativeSnapshot | null,
+  { positions, meta }: LivePositionsRecord,
+): RelativeSnapshot | null {
+  const isMissing = (carIdx: number) =>
+    positions.some((position) => position.carIdx === carIdx && !isOnTrack(position));
+  if (!before || before.referenceCarIdx !== meta.camCarIdx) return seen;
+  if (!seen) return isMissing(before.referenceCarIdx) ? before : null;
+  if (seen.referenceCarIdx !== before.referenceCarIdx) return seen;
+  const missing = before.drivers.filter(({ carIdx }) => isMissing(carIdx));
+  return { ...seen, drivers: [...seen.drivers, ...missing] };
+}
+
 function lapTimeOf(
   { bestLapTime, lastLapTime }: Position,
   { classLapTime }: Driver,

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { LivePositionsRecord, Position, SessionMode } from "../../../contract/positions";
 import { readDrivers } from "../common/drivers";
 import { defaultSettings } from "../common/graphic-settings";
-import { relativeSnapshot } from "./live-model";
+import { relativeSnapshot, withFaltering } from "./live-model";
 import { buildRelative, formatRelative } from "./model";
 
 const FAST = { CarClassID: 1, CarClassEstLapTime: 90 };
@@ -132,4 +132,21 @@ test.each<[string, object[], string]>([
 test("the box has three places on either side unless told otherwise", () => {
   const { rows, referenceIndex } = buildRelative({ referenceCarIdx: 1, drivers: [row(1)] });
   expect([rows.length, referenceIndex, rows[3]!.surname]).toEqual([7, 3, "van der Meulen"]);
+});
+
+test("a car that falters keeps its row once more, and the box stays with its car on camera", () => {
+  const boxWith = (places: number[], last: ReturnType<typeof relativeSnapshot>) => {
+    const positions = places.map((lapDistPct, carIdx) => ({ carIdx, carClassId: 1, estTime: 0, lapDistPct }));
+    const live = { positions, meta: { camCarIdx: 0, mode: "PRACTICE" } } as LivePositionsRecord;
+    const seen = relativeSnapshot(live, drivers, defaultSettings("relative"));
+    const shown = withFaltering(seen, last, live);
+    return { seen, cars: shown?.drivers.map(({ carIdx }) => carIdx) };
+  };
+  const both = boxWith([0.5, 0.4], null);
+  const alone = boxWith([0.5, -1], both.seen);
+  expect(alone.cars).toEqual([0, 1]);
+  expect(boxWith([0.5, -1], alone.seen).cars).toEqual([0]);
+  const none = boxWith([-1, 0.4], both.seen);
+  expect(none.cars).toEqual([0, 1]);
+  expect(boxWith([-1, 0.4], none.seen).cars).toBeUndefined();
 });
