@@ -92,15 +92,24 @@ test.each<[ReplayTransitionState["kind"], number[], number[]]>([
   },
 );
 
+/** How many pixels of this part of the card are as light as its letters. */
+const lightPixels = (...part: [left: number, top: number, width: number, height: number]) =>
+  page.locator("#replay-transition").evaluate((canvas: HTMLCanvasElement, part) => {
+    const { data } = canvas.getContext("2d")!.getImageData(...part);
+    return data.filter((_, at) => at % 4 === 0 && Math.min(...data.subarray(at, at + 3)) > 170).length;
+  }, part);
+
+test("a first name keeps the tails of its letters", async () => {
+  await show("driver", 1000, { driver: { firstName: "gg", surname: "" } });
+  // Their baseline lies at 684, and they end 60 pixels below.
+  expect(await lightPixels(900, 734, 300, 20)).toBeGreaterThan(100);
+});
+
 test("a league's black logo has a light edge before the dark hall", async () => {
   const body = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300"><circle cx="450" cy="150" r="140"/></svg>`;
   await page.route("**/black.svg", (route) => route.fulfill({ body, contentType: "image/svg+xml" }));
   await show("live", 1000, { imageUrl: "/black.svg" });
-  const lightPixels = await page.locator("#replay-transition").evaluate((canvas: HTMLCanvasElement) => {
-    const { data } = canvas.getContext("2d")!.getImageData(500, 300, 920, 460);
-    return data.filter((_, at) => at % 4 === 0 && Math.min(...data.subarray(at, at + 3)) > 170).length;
-  });
-  expect(lightPixels).toBeGreaterThan(2000);
+  expect(await lightPixels(500, 300, 920, 460)).toBeGreaterThan(2000);
 });
 
 test("the cuts of a reel are covered, though it takes the graphics off the picture", async () => {

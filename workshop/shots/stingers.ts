@@ -23,7 +23,7 @@ const LAP_CARD = [
   3330, 3400, 3450, 3490, 3520,
 ];
 const LONG_DRIVER = { firstName: "Konstantinos", surname: "Papadimitropoulos-Åkerhielm" };
-const SHORT_DRIVER = { firstName: "Léo", surname: "Wu" };
+const SHORT_DRIVER = { firstName: "Jörg", surname: "Wu" };
 
 const stinger = (name: string, ...what: Parameters<typeof stingers>): Moment => ({
   name: `stinger-${name}`,

@@ -99,7 +99,8 @@ export function createDriverTransition(
       // A long one above a short surname would run out of the picture.
       const fitting = Math.min(1, (WIDTH - MARGIN - x) / Math.max(1, width));
       pen.scale(fitting, fitting);
-      clipTo(pen, -20, -230, (width + 40) * partDone(time, FIRST_NAME), 280);
+      // Down to where the tails of "Gregory" end.
+      clipTo(pen, -20, -230, (width + 40) * partDone(time, FIRST_NAME), 320);
       pen.shadowBlur = 10;
       pen.shadowOffsetY = 3;
       pen.shadowColor = PALETTE.outline;
