@@ -116,8 +116,21 @@ test.each<[string, MapFrame]>([
   ["of a class that the region leaves out", { CarIdxLapDistPct: [-1] }],
 ])("no dot for a car %s", (_, frame) => {
   sample(100, 0.5);
-  sample(100.06, 0.501, frame);
+  now += 1100;
+  sample(101.1, 0.501, frame);
   expect(car).toMatchObject({ renderPct: -1, visible: false });
+});
+
+test("a car whose connection falters for half a second drives on", () => {
+  const steps = Array.from({ length: 60 }, (_, i) => {
+    const raceS = i * 0.05;
+    sample(100 + raceS, i >= 30 && i < 40 ? -1 : 0.5 + raceS * SPEED);
+    return draw(50);
+  }).flat();
+  const expected = (SPEED * PICTURE_MS) / 1000;
+  const settled = steps.slice(60);
+  expect(Math.min(...settled) / expected).toBeGreaterThan(0.8);
+  expect(Math.max(...settled) / expected).toBeLessThan(1.2);
 });
 
 test("live samples too close together give no speed, a replayed frame that comes again changes nothing", () => {

@@ -1,7 +1,8 @@
 // Moves the cars: each sample of the telemetry says where they are and how fast, and each picture takes them on from
 // there. Whatever was not driven, such as a jump in the replay or a tow, puts them there at once.
 import type { HighlightSnapshot, PlaybackClock } from "../../../contract/feed";
-import { TRACK_SURFACES } from "../../../contract/telemetry";
+import { FALTERS_S, TRACK_SURFACES } from "../../../contract/telemetry";
+import { wrapLap } from "../common/track-outline";
 import { momentOf } from "../page/race-source";
 import { normalizePlaybackClock, playbackClockSignature, playbackRate } from "../playback-clock";
 import { hidesSpectator } from "../spectator-filter";
@@ -107,10 +108,11 @@ export function processTelemetry(frame: MapFrame, arrivedMs = performance.now())
 
   for (const car of state.cars) {
     const lapPct = places[car.carIdx] ?? -1;
-    const isNowhere = NOT_IN_WORLD.has(frame.CarIdxTrackSurface?.[car.carIdx]);
+    const isMissing = !(lapPct >= 0) || NOT_IN_WORLD.has(frame.CarIdxTrackSurface?.[car.carIdx]);
     const isOnPitRoad = frame.CarIdxOnPitRoad?.[car.carIdx] === true;
     const isNeverDrawn = car.isPaceCar || hidesSpectator(car, state.showSpectators);
-    if (!(lapPct >= 0) || isNowhere || isOnPitRoad || isNeverDrawn) hideCar(car);
+    if (isOnPitRoad || isNeverDrawn) hideCar(car);
+    else if (isMissing) carryOn(car, takenMs, isSeek ? 0 : stepMs);
     else placeCar(car, lapPct, takenMs, measuredMs);
   }
 }
@@ -171,15 +173,30 @@ function placeCar(car: CarSlot, lapPct: number, takenMs: number, measuredMs: num
   const velocity = step / measuredMs;
   const wasSeen = car.targetPct >= 0 && measuredMs > 0;
   const isDriven = wasSeen && step >= 0 && step < LONGEST_STEP_PCT && velocity <= HIGHEST_VELOCITY;
-  car.velocityPerMs = isDriven ? velocity : 0;
-  if (!isDriven) car.renderPct = lapPct;
+  // One that was missing is only near where it was taken to be, and the next sample tells its speed.
+  const isBack = wasSeen && car.missingMs > 0;
+  if (!isBack) {
+    car.velocityPerMs = isDriven ? velocity : 0;
+    if (!isDriven) car.renderPct = lapPct;
+  }
   car.targetPct = lapPct;
   car.lastTeleTime = takenMs;
+  car.missingMs = 0;
   car.visible = true;
 }
 
+/** A dot must not blink each time its car's connection falters: it drives on as if it had been seen. */
+function carryOn(car: CarSlot, takenMs: number, stepMs: number): void {
+  car.missingMs += stepMs;
+  const isFaltering = car.visible && stepMs > 0 && car.missingMs <= FALTERS_S * 1000;
+  if (isFaltering) {
+    car.targetPct = wrapLap(car.targetPct + car.velocityPerMs * stepMs);
+    car.lastTeleTime = takenMs;
+  } else hideCar(car);
+}
+
 export function hideCar(car: CarSlot): void {
-  Object.assign(car, { visible: false, targetPct: -1, renderPct: -1, velocityPerMs: 0 });
+  Object.assign(car, { visible: false, targetPct: -1, renderPct: -1, velocityPerMs: 0, missingMs: 0 });
 }
 
 // ---- The replay's clock

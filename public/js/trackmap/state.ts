@@ -15,6 +15,8 @@ export interface CarSlot {
   velocityPerMs: number;
   /** When the last sample came, by the page's clock. */
   lastTeleTime: number;
+  /** For how long the samples have been without it. */
+  missingMs: number;
   visible: boolean;
   isPaceCar: boolean;
   isSpectator: boolean;
@@ -46,6 +48,7 @@ export const state = {
       renderPct: -1,
       velocityPerMs: 0,
       lastTeleTime: 0,
+      missingMs: 0,
       visible: false,
       isPaceCar: false,
       isSpectator: false,
