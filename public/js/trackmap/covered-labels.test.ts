@@ -20,7 +20,7 @@ test("a label makes way for a more important one, and comes back when there is r
     leaveOutCovered([camera, other], 1000);
     return [camera.opacity, other.opacity];
   };
-  expect([20, 19, 25, 26].map(shownAt)).toEqual([
+  expect([20, 19, 32, 33].map(shownAt)).toEqual([
     [1, 1],
     [1, 0],
     [1, 0],

@@ -23,8 +23,11 @@ export interface PlacedLabel extends Box {
 }
 
 const FADE_MS = 140;
-/** Pixels between two labels. One that comes back needs more of them, or it would flicker beside a car as fast as its own. */
-const SPACE = { stay: 0, comeBack: 6 };
+/**
+ * Of a label's height: one that comes back needs so much room around it. With less, numbers would come up on each straight, and be
+ * gone in the next corner before anybody could read them.
+ */
+const COMES_BACK_SPACE = 1;
 /** Where the field drives past a car that stands, its label would flash in each gap. */
 const COMES_BACK_AFTER_MS = 500;
 /** Of a label's height: as much lies around its text, where a car may cover it. */
@@ -35,7 +38,7 @@ export function leaveOutCovered(labels: readonly PlacedLabel[], elapsedMs: numbe
   const above: Box[] = [];
   const dots: Box[] = [];
   for (const label of labels) {
-    const space = label.isShown ? SPACE.stay : SPACE.comeBack;
+    const space = label.isShown ? 0 : COMES_BACK_SPACE * label.height;
     const dotSpace = space - AROUND_TEXT * label.height;
     const isFree =
       !above.some((other) => areCloser(label, other, space)) &&
