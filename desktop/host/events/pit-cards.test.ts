@@ -66,6 +66,18 @@ test.each<[string, PitVisit[], (time: number) => Partial<PositionsMeta>, string[
     ["1: 2 lane, 3 lane, 5 lane", "10: 2 lane, 3 lane, -", "11: 2 lane, 3 lane, 4 lane"],
   ],
   [
+    "nobody makes way before his card could be read",
+    [visit(2, 1), visit(5, 1), visit(3, 1), visit(4, 2)],
+    (time) => ({ camCarIdx: time < 2 ? 1 : 4 }),
+    ["1: 2 lane, 3 lane, 5 lane", "5: 2 lane, 3 lane, -", "6: 2 lane, 3 lane, 4 lane"],
+  ],
+  [
+    "a card that comes too late to show the stop",
+    [visit(1, -30, { stoodFrom: -20, stoodUntil: -3, leftStallAt: -2, leftAt: 5 })],
+    () => ({}),
+    ["0: 1 lane, -, -", "5: 1 driveThrough, -, -", "10: "],
+  ],
+  [
     "repairs make way for better placed cars, and usual stops don't",
     [
       visit(4, 1, { stoodFrom: 9 }),
