@@ -344,6 +344,20 @@ test("a replayed moment is drawn as it was live", async () => {
   }
 });
 
+test("the operator's card over a replay stands on when that ends", async () => {
+  const page = await openTag();
+  await look(7);
+  await replay(page, { SessionTime: 100, CamCarIdx: 7 });
+  stage.send("NametagRequest", { durationMs: 5000 });
+  await expect.poll(() => cards(page)).toHaveLength(1);
+  await page.clock.runFor(3000);
+  stage.send("HighlightSnapshotEnd", {});
+  stage.send("NametagRequest", { durationMs: 2000 });
+  expect(await look(7)).toBe("showing 7");
+  expect((await drawing(page)).shownMs).toBeGreaterThan(900);
+  expect(await watch(page, 7, 2)).toBe("hiding");
+});
+
 test("the operator's card over a replay leaves when its region is limited to another class", async () => {
   const page = await openTag();
   const Drivers = DRIVERS.map((driver) => ({ ...driver, CarClassID: driver.CarIdx === 5 ? 2 : 1 }));

@@ -200,8 +200,14 @@ function tryShowManualNameTag(): void {
   wanted = null;
   // For the next card the camera has to rest anew.
   seen.camera = null;
+  const { moment } = showing;
+  const isStanding = isByHand && moment?.leavingMs === null;
   isByHand = true;
-  nameDriver(driver, { forMs, byHand: true });
+  // After a replay the host tells of it once more.
+  if (isStanding && moment.content.cards[0]!.driver.carIdx === driver.carIdx) {
+    seen.named = driver;
+    showing.update(contentOf(driver), moment.elapsedMs + forMs);
+  } else nameDriver(driver, { forMs, byHand: true });
 }
 
 // ---- Replay
