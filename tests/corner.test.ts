@@ -8,10 +8,10 @@ const [TURN_1, BEHIND_IT, TURN_2, STRAIGHT] = [0.0905, 0.106, 0.1215, 0.145];
 let stage: Stage;
 afterEach(() => stage.stop());
 
-async function openCorner(): Promise<OpenedPage> {
+async function openCorner(circuit = { TrackID: 9001, TrackNumTurns: 13 }): Promise<OpenedPage> {
   stage = await startStage();
   stage.show("right", ["corner"]);
-  stage.send("SessionInfo", { WeekendInfo: { TrackID: 9001, TrackNumTurns: 13 } });
+  stage.send("SessionInfo", { WeekendInfo: circuit });
   return openStillGraphic(stage, "/right.html?item=corner&target=game", { width: 480, height: 610 });
 }
 
@@ -93,6 +93,12 @@ test.each([
   expect(await shown(page)).toBe("stands 1");
   drive(STRAIGHT);
   await expect.poll(() => shown(page)).toBe("is-exiting 1 at 0");
+});
+
+test("cut to the end of a corner, the number of the next one comes at once", async () => {
+  const page = await openCorner({ TrackID: 523, TrackNumTurns: 19 });
+  drive(0.968);
+  await expect.poll(() => shown(page)).toBe("is-entering 19 at 0");
 });
 
 test("called up between two corners it shows the last one, for as long as it was asked to", async () => {

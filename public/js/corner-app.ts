@@ -35,6 +35,8 @@ const SAMPLE_LABEL = "23";
 const HIDDEN = "corner-hidden";
 /** A corner stays on screen for so long at least. On a short oval a car is through before anybody could read its number. */
 const SHOWN_AT_LEAST_MS = 1200;
+/** Share of the lap. */
+const TOO_SHORT = 0.008;
 
 const stage = document.querySelector<HTMLElement>(".corner-stage")!;
 const graphic = stage.querySelector<HTMLElement>(".corner-graphic")!;
@@ -95,7 +97,7 @@ function beginRace({ isLive }: Race, why: string): void {
 
 function updateFromTelemetry(race: Race): void {
   if (race.isLive) {
-    setCorner(byHand ? labelByHand(race) : (cornerLabelFromTelemetry(race) ?? labelThatStays(race)));
+    setCorner(byHand ? labelByHand(race) : liveLabel(race));
   } else {
     replayed = { from: cornerOfReplay(race), clock: race.clock, atMs: performance.now() };
   }
@@ -143,6 +145,14 @@ function labelByHand(race: Race): string | null {
   if (byHand?.label) return byHand.label;
   if (isTrackLoading) return null;
   return findIncidentCorner(zones, placeOnCamera(race))?.label || SAMPLE_LABEL;
+}
+
+/** Cut to the end of one corner, the next one's number comes at once: nobody could read the first. */
+function liveLabel(race: Race): string | null {
+  const label = cornerLabelFromTelemetry(race);
+  if (label === null) return labelThatStays(race);
+  const isNew = label !== state.targetLabel;
+  return (isNew && findActiveCorner(zones, seen.place! + TOO_SHORT)?.label) || label;
 }
 
 /**
