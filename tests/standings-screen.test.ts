@@ -56,6 +56,14 @@ test.each([
   expect(await page.locator(".championship__dots").isHidden()).toBe(true);
 });
 
+test("between the tables of two classes nothing of the first is left before their background", async () => {
+  const page = await openTable("pointsbyround");
+  const first = { ...POINTS_BY_ROUND, part: { at: 0, of: 2 }, durationMs: 15_000 };
+  await showAt(page, "pointsByRound", first, 14_750);
+  const opacity = (part: string) => page.locator(part).evaluate((shown) => getComputedStyle(shown).opacity);
+  expect([await opacity(".standings-stage"), await opacity(".sm__scene")]).toEqual(["1", "0"]);
+});
+
 test("in a wide picture the large title leaves the logo its room", async () => {
   const page = await openTable("raceresults", { width: 1260, height: 540 });
   await showAt(
