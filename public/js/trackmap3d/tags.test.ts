@@ -42,3 +42,11 @@ test("a tag doesn't flicker while its car gains and loses a metre", () => {
   const hops = heights.filter((height, i) => i > 0 && Math.abs(height - heights[i - 1]!) > 12);
   expect(hops.length).toBeLessThan(2);
 });
+
+test("in a crowd no tag comes up to be gone again at once", () => {
+  const film = filmTags();
+  const crowd = Array(7).fill(0);
+  const last = Array.from({ length: 300 }, (_, picture) => film([8 * Math.sin(picture / 8), ...crowd])[7]);
+  const changes = last.filter((height, i) => i > 0 && (height === undefined) !== (last[i - 1] === undefined));
+  expect(changes.length).toBeLessThan(2);
+});
