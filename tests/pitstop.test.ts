@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import type { PitCard } from "../contract/feed";
 import type { Target } from "../contract/regions";
+import type { PitstopPresentationState } from "../public/js/pitstop-presentation";
 import { openStillGraphic } from "./support/graphic-page";
 import type { OpenedPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
@@ -79,7 +80,10 @@ test("a card's clock runs on between the host's lists, and the card leaves with 
   stage.send("PitstopShow", { cards: [card("1-5", 0, { phase: "final", pitLaneSeconds: 83.4567 })] });
   await expect.poll(() => cards(page)).toEqual([expect.stringContaining("0 LEHTOVAARA 83.456")]);
   stage.send("PitstopShow", { cards: [] });
-  await expect.poll(() => stage.heard.at(-1)?.["state"]).toMatchObject({ active: [] });
+  const noted = () => stage.heard.at(-1)?.["state"] as PitstopPresentationState | undefined;
+  await expect.poll(noted).toMatchObject({ active: [] });
+  // In replays, a time of 0 would stand still.
+  expect(noted()!.departures[0]!.elapsedMs).toBeGreaterThan(0);
   await page.clock.runFor(160);
   expect(await cards(page)).toEqual([expect.stringMatching(/leaving 1[456]\d$/)]);
   await page.clock.runFor(300);

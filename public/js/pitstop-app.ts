@@ -119,8 +119,9 @@ function capturePitstopPresentation(): PitstopPresentationState {
     active: moments.flatMap(({ content: { slot, id }, elapsedMs, leavingMs }) =>
       leavingMs === null ? { slot, id, elapsedMs } : [],
     ),
+    // A time of 0 stands still, and the replayed card would leave again and again.
     departures: moments.flatMap(({ content: card, leavingMs }) =>
-      leavingMs === null ? [] : { card, elapsedMs: leavingMs },
+      leavingMs === null ? [] : { card, elapsedMs: Math.max(0.001, leavingMs) },
     ),
   };
 }
