@@ -38,6 +38,7 @@ const stage = openStage();
 const keeper = createSceneKeeper(stage, {
   session: () => session,
   isOnAir: () => film.showing?.isPrepared === true,
+  isSeen: () => film.isOnAir,
   onCardLost: breakOff,
 });
 const film = createFilm({
