@@ -27,6 +27,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 const page = openGraphic("relative", {
   race: {
     begin(_, why) {
+      lastSeen = null;
       // A replay's order comes in a moment, and the box need not leave for it.
       if (why === "restart") render();
       lastRender = Number.NEGATIVE_INFINITY;
