@@ -8,7 +8,7 @@ import type { TrackModel } from "./track";
 import { createView } from "./view";
 
 /** Films cars from above, 100 metres of ground across 400 pixels, and gives how high each one's tag is; nothing where there is none. */
-function filmTags(): (metres: number[]) => (number | undefined)[] {
+function filmTags(dist = 100): (metres: number[]) => (number | undefined)[] {
   const style = () => ({ visibility: "", transform: "", setProperty() {} });
   const createElement = () => ({ style: style(), classList: { toggle() {} }, offsetWidth: 80, append() {} });
   vi.stubGlobal("document", { createElement });
@@ -24,7 +24,7 @@ function filmTags(): (metres: number[]) => (number | undefined)[] {
   const tags = new Tags(layer as unknown as HTMLElement, stage, track, createView());
   return (metres) => {
     const order = metres.map((s, idx) => ({ idx, s, position: idx + 1 }));
-    tags.updateLabels({ order } as unknown as RaceSource, { dist: 100 } as Director, 1 / 30);
+    tags.updateLabels({ order } as unknown as RaceSource, { dist } as Director, 1 / 30);
     return elements.map(({ style: { visibility, transform } }) =>
       visibility === "hidden" ? undefined : 200 - Number(/, (-?\d+)px/.exec(transform)![1]),
     );
@@ -49,4 +49,8 @@ test("in a crowd no tag comes up to be gone again at once", () => {
   const last = Array.from({ length: 300 }, (_, picture) => film([8 * Math.sin(picture / 8), ...crowd])[7]);
   const changes = last.filter((height, i) => i > 0 && (height === undefined) !== (last[i - 1] === undefined));
   expect(changes.length).toBeLessThan(2);
+});
+
+test("seen from far away, no tag is raised out of the picture", () => {
+  expect(filmTags(1000)([40, 40, 40])).toEqual([160, undefined, undefined]);
 });

@@ -29,6 +29,8 @@ const SMALL_FROM = 380;
 /** Pixels from one row of tags to the next, and by how many rows a tag makes way at most. */
 const ROW = { large: 24, small: 21 };
 const MOST_ROWS = 6;
+/** Pixels from a small tag's place to its upper edge. Seen from far away, cars stay in the picture, and no tag is raised out of it. */
+const ABOVE_PLACE = 32;
 /** Pixels between two tags in one row, and from a tag's place to the picture's edges. */
 const BESIDE = 4;
 const EDGE = { left: 8, right: 2 };
@@ -59,14 +61,16 @@ export class Tags {
   ) {}
 
   updateLabels({ order }: RaceSource, cam: Director, elapsedS: number): void {
-    const isSmall = cam.dist > SMALL_FROM || this.view.format === "column";
+    const isFar = cam.dist > SMALL_FROM;
+    const isSmall = isFar || this.view.format === "column";
     const row = isSmall ? ROW.small : ROW.large;
+    const top = isFar ? ABOVE_PLACE : Number.NEGATIVE_INFINITY;
     const shown: Tag[] = [];
     for (const car of order) {
       const tag = this.tagFor(car);
       write(tag, car, isSmall);
       tag.stoodFor += elapsedS;
-      if (this.putOver(car, tag) && makeWay(tag, shown, row)) shown.push(tag);
+      if (this.putOver(car, tag) && makeWay(tag, shown, row, top)) shown.push(tag);
     }
     for (const tag of this.tags.values()) {
       const { style } = tag.element;
@@ -115,14 +119,15 @@ function write(tag: Tag, car: RaceCar, isSmall: boolean): void {
 }
 
 /** False when another tag is in its way from the highest row too: nobody could read either. */
-function makeWay(tag: Tag, shown: readonly Tag[], row: number): boolean {
+function makeWay(tag: Tag, shown: readonly Tag[], row: number, top: number): boolean {
   const usual = tag.y;
   const wasShown = Number.isFinite(tag.raised);
   tag.y = usual - tag.raised;
   const beneath = findInTheWay(tag, shown, row);
   if (beneath && tag.y - beneath.y + row < MOST_PUSHED) tag.y = beneath.y - row;
   tag.raised = usual - tag.y;
-  if (tag.stoodFor > STANDS_FOR || findInTheWay(tag, shown, row)) {
+  const isCutOff = wasShown && tag.raised > 0 && tag.y < top;
+  if (tag.stoodFor > STANDS_FOR || isCutOff || findInTheWay(tag, shown, row)) {
     // One that comes back into a gap just large enough for it would be gone again at once.
     const space = wasShown ? 0 : row;
     const highest = MOST_ROWS * row;
@@ -132,7 +137,7 @@ function makeWay(tag: Tag, shown: readonly Tag[], row: number): boolean {
       tag.y = inTheWay.y - row - space;
       inTheWay = findInTheWay(tag, shown, row, space);
     }
-    const hasRoom = !inTheWay && usual - tag.y <= highest;
+    const hasRoom = !inTheWay && usual - tag.y <= highest && (tag.y === usual || tag.y >= top);
     tag.raised = hasRoom ? usual - tag.y : Number.POSITIVE_INFINITY;
     tag.stoodFor = 0;
   }
