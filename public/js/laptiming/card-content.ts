@@ -40,8 +40,10 @@ export interface CardSector {
   isActive: boolean;
 }
 
+/** In place of a position that nobody has told yet. */
+export const NO_POSITION = "—";
+
 export interface CardContent {
-  /** "—" until it is known. */
   position: string;
   name: string;
   flairName: string;
@@ -85,7 +87,7 @@ export function cardContent(
     return (moment.useFirstName && above) || below;
   };
   return {
-    position: String(places.get(carIdx) || telemetry.CarIdxPosition?.[carIdx] || "—"),
+    position: String(places.get(carIdx) || telemetry.CarIdxPosition?.[carIdx] || NO_POSITION),
     name: nameOf(carIdx),
     flairName: driver.flairName,
     color: driverAccentColor(driver.colors),
