@@ -21,8 +21,6 @@ interface Route {
   screen: Spot[];
   /** Those that are seen, at the front of the list. */
   visible: Spot[];
-  /** How much each of those counts where the lines meet. */
-  weights: Float32Array;
   opacity: Float32Array;
   junction: Spot;
   target: Spot;
@@ -45,7 +43,6 @@ export function createCalendarLeaders(
       world: places.map(([, latitude, longitude]) => new Vector3(...geographic(latitude, longitude))),
       screen: places.map(() => [0, 0]),
       visible: places.map(() => [0, 0]),
-      weights: new Float32Array(places.length),
       opacity: new Float32Array(places.length),
       junction: [0, 0],
       target: [0, 0],
@@ -60,7 +57,7 @@ export function createCalendarLeaders(
     const horizon = inputs.perspective.value;
     let segment = 0;
     for (const [i, region] of regions.entries()) {
-      const { world, screen, visible, weights, opacity, junction, target } = routes[i]!;
+      const { world, screen, visible, opacity, junction, target } = routes[i]!;
       const panel = panels[i]!;
       panelCorner(panel, target);
       const shown = regionFade(region, t);
@@ -73,11 +70,10 @@ export function createCalendarLeaders(
         strongest = Math.max(strongest, opacity[j]!);
         if (opacity[j]! > 0.001) {
           visible[seen]![0] = screen[j]![0];
-          visible[seen]![1] = screen[j]![1];
-          weights[seen++] = smooth(horizon + 0.01, horizon + 0.3, nearness) * own;
+          visible[seen++]![1] = screen[j]![1];
         }
       }
-      leaderJunction(visible, seen, target, junction, weights);
+      leaderJunction(visible, seen, target, junction);
       for (const [j, spot] of screen.entries()) {
         const isLine = Math.hypot(spot[0] - junction[0], spot[1] - junction[1]) >= 0.1;
         lines.write(segment++, spot, junction, isLine ? STRENGTH * opacity[j]! : 0);
