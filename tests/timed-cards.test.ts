@@ -244,18 +244,27 @@ test.each([
     "racewinner",
     "RaceWinnerShow",
     ".race-winner-card__title > *, .race-winner-card__flag",
+    ".race-winner-card__name > *",
   ],
-  ["pole", "bottom", "poleposition", "PolePositionShow", ".pp-country > :not(svg), .pp-tyre"],
+  [
+    "pole",
+    "bottom",
+    "poleposition",
+    "PolePositionShow",
+    ".pp-country > :not(svg), .pp-tyre",
+    ".pp-driver > *",
+  ],
 ] as const)(
-  "on the %s card, long names of countries and classes leave room to what stands beside them",
-  async (_, region, item, kind, parts) => {
+  "on the %s card, long names and accents leave room to what stands beside and above them",
+  async (_, region, item, kind, parts, names) => {
     stage = await startStage();
     stage.show(region, [item]);
     const page = await openStillGraphic(stage, `/${region}.html?item=${item}&target=obs`, {
       width: 960,
       height: 300,
     });
-    const driver = { ...show().driver!, flairName: "Saint Vincent and the Grenadines" };
+    const flairName = "Saint Vincent and the Grenadines";
+    const driver = { ...show().driver!, firstName: "Agot", lastName: "Ångström", flairName };
     const className = "PORSCHE 911 GT3 CUP (992)";
     stage.send(kind, { ...show({ elapsedMs: 5000, driver }), className, tyreLetter: "S" } as never);
     await expect.poll(() => page.locator(".show .class-name").textContent()).toBe(className);
@@ -266,5 +275,17 @@ test.each([
         .flatMap(({ left, right }) => [left, right]),
     );
     expect(sides).toEqual([...sides].sort((one, other) => one - other));
+
+    const [firstNameEndsAt, ringBeginsAt] = await page.locator(names).evaluateAll((lines) =>
+      ["", "Å"].map((letter, at) => {
+        const text = document.createRange();
+        text.selectNodeContents(lines[at]!);
+        const pen = document.createElement("canvas").getContext("2d")!;
+        pen.font = getComputedStyle(lines[at]!).font;
+        const { fontBoundingBoxAscent, actualBoundingBoxAscent } = pen.measureText(letter);
+        return text.getBoundingClientRect().top + fontBoundingBoxAscent - actualBoundingBoxAscent;
+      }),
+    );
+    expect(ringBeginsAt).toBeGreaterThan(firstNameEndsAt!);
   },
 );
