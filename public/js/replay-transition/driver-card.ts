@@ -99,8 +99,8 @@ export function createDriverTransition(
       // A long one above a short surname would run out of the picture.
       const fitting = Math.min(1, (WIDTH - MARGIN - x) / Math.max(1, width));
       pen.scale(fitting, fitting);
-      // Down to where the tails of "Gregory" end.
-      clipTo(pen, -20, -230, (width + 40) * partDone(time, FIRST_NAME), 320);
+      // Down to where the tails of "Gregory" end, and as far to the left as that of "jorge".
+      clipTo(pen, -50, -230, (width + 70) * partDone(time, FIRST_NAME), 320);
       pen.shadowBlur = 10;
       pen.shadowOffsetY = 3;
       pen.shadowColor = PALETTE.outline;
