@@ -67,7 +67,7 @@ function render(): void {
     return;
   }
   lastRender = performance.now();
-  const seen = positions && relativeSnapshot(positions, drivers, settings, playerCarIdx, lastSeen);
+  const seen = positions && relativeSnapshot(positions, drivers, settings, playerCarIdx);
   const snapshot = positions && withFaltering(seen, lastSeen, positions);
   lastSeen = seen;
   // The pace car has no row. While it is on camera, the box stays as it was.

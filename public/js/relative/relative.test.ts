@@ -102,11 +102,6 @@ test.each<[string, Parameters<typeof boxOf>, unknown]>([
     ],
     [null, "1 Lehtovaara +0.000", "0 Monteverde +9.000"],
   ],
-  [
-    "two of them side by side, in the order of the race",
-    [[camera(0.5), { carIdx: 2, lapDistPct: 0.4 }, { carIdx: 4, lapDistPct: 0.4001 }], { behindCount: 2 }],
-    [null, "1 Lehtovaara +0.000", "1 Adebanjo +9.000", "2 Wu +8.991"],
-  ],
   ["nobody on camera", [[{ carIdx: 1, lapDistPct: 0.4 }]], null],
 ])("the cars around the one on camera: %s", (_, given, rows) => {
   expect(boxOf(...given) ?? null).toEqual(rows);
@@ -154,25 +149,4 @@ test("a car that falters keeps its row once more, and the box stays with its car
   const none = boxWith([-1, 0.4], both.seen);
   expect(none.cars).toEqual([0, 1]);
   expect(boxWith([-1, 0.4], none.seen).cars).toBeUndefined();
-});
-
-test("a car keeps its side of the one on camera until it is clear of it", () => {
-  let last: ReturnType<typeof relativeSnapshot> = null;
-  const rowsWith = (lapDistPct: number) => {
-    const positions = [0.5, lapDistPct].map((place, carIdx) => ({
-      carIdx,
-      carClassId: 1,
-      estTime: 0,
-      lapDistPct: place,
-    }));
-    const live = { positions, meta: { camCarIdx: 0, mode: "RACE" } } as LivePositionsRecord;
-    last = relativeSnapshot(live, drivers, defaultSettings("relative"), null, last);
-    const rows = buildRelative(last!).rows.filter((row) => row !== null);
-    return rows.map(({ carIdx, relativeSeconds }) => `${carIdx} ${formatRelative(relativeSeconds)}`);
-  };
-  expect(rowsWith(0.4999)).toEqual(["0 +0.000", "1 +0.009"]);
-  expect(rowsWith(0.5002)).toEqual(["0 +0.000", "1 +0.000"]);
-  expect(rowsWith(0.5001)).toEqual(["0 +0.000", "1 +0.000"]);
-  expect(rowsWith(0.501)).toEqual(["1 −0.090", "0 +0.000"]);
-  expect(rowsWith(0.4999)).toEqual(["1 +0.000", "0 +0.000"]);
 });
