@@ -40,7 +40,7 @@ test("what the card shows comes back as it was stored", () => {
     "hidden 0",
   ]);
   expect(shownPresentation(null, 4)).toMatchObject({ carIdx: 4, phase: "hidden" });
-  // The live camera has left him. That of a replay may not have, and keeps his card.
+  // The camera has left him.
   expect(shownPresentation(leaving)).toMatchObject({ carIdx: -1, phase: "hiding" });
   for (const moment of [there, leaving])
     expect(tagMoment(content, shownPresentation(moment))).toEqual(moment);

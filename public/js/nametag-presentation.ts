@@ -42,10 +42,7 @@ export function normalizeNameTagPresentation(value: unknown): NameTagPresentatio
   return presentation(numberOf(carIdx, -1), given, numberOf(elapsedMs));
 }
 
-/**
- * `named`: who had the card last while the camera is still on him. A replay must not give him another one. From whomever the live
- * camera has left, that of a replay may not: his card leaves for nobody.
- */
+/** `named`: who had the card last while the camera is still on him. Once it has left him, his card leaves for nobody. */
 export function shownPresentation(moment: Moment<TagContent> | null, named = -1): NameTagPresentation {
   if (!moment) return presentation(named, "hidden", 0);
   const { content, elapsedMs, leavingMs } = moment;

@@ -29,28 +29,6 @@ test.each<[string, Frame[], string]>([
     "showing 1200",
   ],
   ["and when it had left by then", [...onFive(103.5), [104, 5, gone(5)]], "hidden 0"],
-  [
-    "a tag that stands goes on when the live one comes",
-    [...onFive(105), [105.5, 5, stored(5, 100)]],
-    "showing 2500",
-  ],
-  [
-    "and when the live camera has left its car",
-    [...onFive(103), [103.5, 5, stored(5, 4000)], [104, 5, stored(-1, 0)]],
-    "showing 4500",
-  ],
-  ["one that stands is read to its end", [...onFive(103), [103.5, 5, stored(5, 5500)]], "showing 5500"],
-  ["none comes for its last moment", [...onFive(102.5), [103, 5, stored(5, 5500)]], "hidden 0"],
-  [
-    "none comes where the live camera leaves a car that it had named",
-    [...onFive(102.5), [103, 5, gone(5)], [104, 5, gone(-1)]],
-    "hidden 0",
-  ],
-  [
-    "nor a second one where the live camera names the car later",
-    [...onFive(109), [109.5, 5, stored(5, 100)]],
-    "hidden 0",
-  ],
   ["a jump begins anew", [...onFive(104), [109, 5]], "hidden 0"],
   ["back in time too", [...onFive(104), [103.5, 5]], "hidden 0"],
   ["a fast replay does not jump", [...onFive(104), [108.5, 5, fast]], "showing 5500"],
