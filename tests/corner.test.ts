@@ -8,10 +8,10 @@ const [TURN_1, BEHIND_IT, TURN_2, STRAIGHT] = [0.0905, 0.106, 0.1215, 0.145];
 let stage: Stage;
 afterEach(() => stage.stop());
 
-async function openCorner(circuit = { TrackID: 9001, TrackNumTurns: 13 }): Promise<OpenedPage> {
+async function openCorner(): Promise<OpenedPage> {
   stage = await startStage();
   stage.show("right", ["corner"]);
-  stage.send("SessionInfo", { WeekendInfo: circuit });
+  stage.send("SessionInfo", { WeekendInfo: { TrackID: 9001, TrackNumTurns: 13 } });
   return openStillGraphic(stage, "/right.html?item=corner&target=game", { width: 480, height: 610 });
 }
 
@@ -75,30 +75,18 @@ test.each([
   await expect.poll(() => shown(page)).toBe("is-exiting 1 at 0");
 });
 
-test.each([
-  ["the car's connection falters there", { CarIdxLapDistPct: [0.5, -1] }],
-  [
-    "the next car on camera is about to reach that corner",
-    { CamCarIdx: 0, CarIdxLapDistPct: [0.06, TURN_1] },
-  ],
-])("a number doesn't close and open again where %s", async (_, more) => {
+test("a number stands while its car's connection falters", async () => {
   const page = await openCorner();
   drive(TURN_1);
   await expect.poll(() => shown(page)).toBe("is-entering 1 at 0");
   await page.clock.runFor(2000);
   drive(TURN_1);
-  drive(TURN_1, more);
+  drive(-1);
   stage.send("CornerConfig", { visible: true, opacity: 50 });
   await expect.poll(() => opacityOf(page)).toBe("0.5");
   expect(await shown(page)).toBe("stands 1");
   drive(STRAIGHT);
   await expect.poll(() => shown(page)).toBe("is-exiting 1 at 0");
-});
-
-test("cut to the end of a corner, the number of the next one comes at once", async () => {
-  const page = await openCorner({ TrackID: 523, TrackNumTurns: 19 });
-  drive(0.968);
-  await expect.poll(() => shown(page)).toBe("is-entering 19 at 0");
 });
 
 test("called up between two corners it shows the last one, for as long as it was asked to", async () => {
@@ -154,11 +142,6 @@ test("a replay shows the number as it came then, or at once where nobody noted i
   const unknown = { phase: "exiting" };
   replay(TURN_1, unknown);
   await expect.poll(() => shown(page)).toBe("stands 1");
-  // The live camera came to this car in the middle of the corner, from one that was elsewhere.
-  replay(TURN_1, { phase: "exiting", currentLabel: "7", targetLabel: "1", transitionRemainingMs: 300 });
-  stage.send("CornerConfig", { visible: true, opacity: 50 });
-  await expect.poll(() => opacityOf(page)).toBe("0.5");
-  expect(await shown(page)).toBe("stands 1");
   stage.send("CornerPreview", { label: "5" });
   await expect.poll(() => shown(page)).toBe("is-entering 5 at 0");
   replay(STRAIGHT);

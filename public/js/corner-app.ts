@@ -7,7 +7,6 @@ import {
   buildCornerZones,
   type CornerZone,
   findActiveCorner,
-  findCornerAhead,
   findIncidentCorner,
   placeOnTrack,
 } from "./corner-logic";
@@ -35,8 +34,6 @@ const SAMPLE_LABEL = "23";
 const HIDDEN = "corner-hidden";
 /** A corner stays on screen for so long at least. On a short oval a car is through before anybody could read its number. */
 const SHOWN_AT_LEAST_MS = 1200;
-/** Share of the lap. */
-const TOO_SHORT = 0.008;
 
 const stage = document.querySelector<HTMLElement>(".corner-stage")!;
 const graphic = stage.querySelector<HTMLElement>(".corner-graphic")!;
@@ -97,24 +94,15 @@ function beginRace({ isLive }: Race, why: string): void {
 
 function updateFromTelemetry(race: Race): void {
   if (race.isLive) {
-    setCorner(byHand ? labelByHand(race) : liveLabel(race));
+    setCorner(byHand ? labelByHand(race) : (cornerLabelFromTelemetry(race) ?? labelBeingRead(race)));
   } else {
-    replayed = { from: cornerOfReplay(race), clock: race.clock, atMs: performance.now() };
+    // Without a page over the game nobody has noted how the label came.
+    const derived = { phase: "stable", currentLabel: cornerLabelFromTelemetry(race) };
+    const from = normalizeCornerPresentation(race.stored) ?? normalizeCornerPresentation(derived)!;
+    replayed = { from, clock: race.clock, atMs: performance.now() };
   }
   draw();
   if (!byHand) page.sendCheckpoint(captureCornerPresentation(state, performance.now()));
-}
-
-function cornerOfReplay(race: Race): CornerPresentation {
-  const before = replayed?.from;
-  const label = cornerLabelFromTelemetry(race);
-  const stored = normalizeCornerPresentation(race.stored);
-  // Where the live camera came to the car, or left it, its graphic closed and opened. Here the car has been on camera all along.
-  const stands = label !== null && before?.phase === "stable" && before.currentLabel === label;
-  const isOfOtherCar = stored?.phase === "exiting" && stored.currentLabel !== before?.currentLabel;
-  if (stored && !stands && !isOfOtherCar) return stored;
-  // It just stands there, as where no page over the game has noted how it came.
-  return normalizeCornerPresentation({ phase: "stable", currentLabel: label })!;
 }
 
 function callUp({ active = true, label, durationMs = 0 }: HostMessages["CornerPreview"]): void {
@@ -147,26 +135,13 @@ function labelByHand(race: Race): string | null {
   return findIncidentCorner(zones, placeOnCamera(race))?.label || SAMPLE_LABEL;
 }
 
-/** Cut to the end of one corner, the next one's number comes at once: nobody could read the first. */
-function liveLabel(race: Race): string | null {
-  const label = cornerLabelFromTelemetry(race);
-  if (label === null) return labelThatStays(race);
-  const isNew = label !== state.targetLabel;
-  return (isNew && findActiveCorner(zones, seen.place! + TOO_SHORT)?.label) || label;
-}
-
-/**
- * Of the corner that the car has just left, until it was read, or that the next car on camera is about to reach: it would close and
- * open again.
- */
-function labelThatStays(race: Race): string | null {
+/** Of the corner that the car has just left, until it or another car is anywhere else. */
+function labelBeingRead(race: Race): string | null {
   const { phase, currentLabel, transitionStartedAt } = state;
-  if (phase === "exiting") return null;
-  if (findCornerAhead(zones, placeOnCamera(race))?.label === currentLabel) return currentLabel;
   const isRead = phase === "stable" && performance.now() - transitionStartedAt >= SHOWN_AT_LEAST_MS;
-  if (isRead) return null;
+  if (isRead || phase === "exiting") return null;
   // Many a pit lane begins in the last corner.
-  const place = placeOnTrack({ ...race.frame, CarIdxOnPitRoad: [] }, seen.carIdx) ?? seen.place;
+  const place = placeOnCamera({ ...race, frame: { ...race.frame, CarIdxOnPitRoad: [] } });
   return findIncidentCorner(zones, place)?.label === currentLabel ? currentLabel : null;
 }
 

@@ -16,8 +16,6 @@ const SPAN_OF_SPACING = 0.34;
 // Shares of the lap.
 const MIN_HALF_SPAN = 0.006;
 const MAX_HALF_SPAN = 0.022;
-/** A car is about to reach a corner from so far before its middle. */
-const NEAR_CORNER = 0.05;
 /** Where a lap has but one corner, or two in the same place. */
 const LONE_CORNER_SPACING = 0.018;
 
@@ -102,14 +100,6 @@ export function findIncidentCorner(zones: readonly CornerZone[], lapPct: unknown
     if (!last || forwardDistance(zone.lapPct, lapPct) < forwardDistance(last.lapPct, lapPct)) last = zone;
   }
   return last;
-}
-
-/** The next corner of a car that is in none, once it is near. */
-export function findCornerAhead(zones: readonly CornerZone[], lapPct: number | null): CornerZone | null {
-  const last = findIncidentCorner(zones, lapPct);
-  if (!last) return null;
-  const next = zones[(zones.indexOf(last) + 1) % zones.length]!;
-  return forwardDistance(lapPct!, next.lapPct) <= NEAR_CORNER ? next : null;
 }
 
 /** Indices of the sharpest bends around a ring of samples, kept apart so that one long corner counts once. */
