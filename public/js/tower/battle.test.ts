@@ -167,11 +167,6 @@ test.each<[string, Record<number, Moment>, string[]]>([
     ["0: 0 1", "4: none", "14: 0 1", "20: 0 1 leaving", "21.4: none"],
   ],
   [
-    "does not come back when its cars have parted behind tyre ages",
-    { 0: { close: [1] }, 11: { mode: "tyreAge" }, 12: { close: [] }, 21: { mode: "normal" } },
-    ["0: 0 1", "11: none"],
-  ],
-  [
     "follows the camera to another one at once",
     { 0: { close: [1, 2, 5] }, 3: { camera: 0 }, 5: { camera: 5 } },
     ["0: 0 1 2", "5: 4 5"],

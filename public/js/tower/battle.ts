@@ -141,14 +141,8 @@ export function updateBattle(order: readonly PositionEntry[]): void {
     battle.presentationSuspendedAt ||= now;
     return;
   }
-  const isBack = resume(now);
-  followBattle(order, now);
-  // Its cars have parted while nobody saw it: it would come back only to leave.
-  const isOver = battle.stage === "leaving" || (battle.exitCandidateAt > 0 && isOldEnough(now));
-  if (isBack && isOver) closeBattle();
-}
+  resume(now);
 
-function followBattle(order: readonly PositionEntry[], now: number): void {
   const preferred = battle.stage === "none" ? -1 : battle.referenceCarIdx;
   const referenceIndex = selectBattleReference(order, state.camCarIdx, searchSettings(), preferred);
   const reference = order[referenceIndex];
@@ -291,15 +285,14 @@ function isOldEnough(now: number): boolean {
   return battleMinimumElapsed(battle.startedAt, now);
 }
 
-/** What an information mode covered loses none of its time. True when one has just ended. */
-function resume(now: number): boolean {
-  if (!battle.presentationSuspendedAt) return false;
+/** What an information mode covered loses none of its time. */
+function resume(now: number): void {
+  if (!battle.presentationSuspendedAt) return;
   const pausedMs = Math.max(0, now - battle.presentationSuspendedAt);
   battle.presentationSuspendedAt = 0;
   if (battle.startedAt) battle.startedAt += pausedMs;
   if (battle.exitCandidateAt) battle.exitCandidateAt += pausedMs;
   delayCandidates(battle, pausedMs);
-  return true;
 }
 
 // ---- Its end
