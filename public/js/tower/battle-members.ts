@@ -35,27 +35,19 @@ export function noMembers(): BattleMembers {
 
 export function letCarsLeave(
   members: BattleMembers,
-  { now, order, reference, lap, fighting }: BattleSight,
+  { now, reference, lap, fighting }: BattleSight,
   isOldEnough: boolean,
 ): void {
   const { leaveCandidates } = members;
   const isAway = (carIdx: number) => carIdx !== reference.carIdx && !fighting.includes(carIdx);
   keepOnly(leaveCandidates, (carIdx) => isAway(carIdx) && members.selected.includes(carIdx));
-  const selected = order.map(({ carIdx }) => carIdx).filter((carIdx) => members.selected.includes(carIdx));
-  const leaving = selected.filter(
-    (carIdx) => isAway(carIdx) && waitedMs(leaveCandidates, carIdx, now) >= EXIT_STABLE_MS && isOldEnough,
-  );
-  const own = selected.indexOf(reference.carIdx);
-  members.selected = selected.filter((carIdx, at) => {
-    // Whoever is beyond one of them leaves too, though he may have come there just now: the panel has no holes.
-    const way = selected.slice(Math.min(at, own), Math.max(at, own) + 1);
-    const stays = !way.some((other) => leaving.includes(other));
-    if (!stays) {
-      leaveCandidates.delete(carIdx);
-      members.departedLaps.set(carIdx, lap);
-    }
-    return stays;
-  });
+  for (const carIdx of members.selected.filter(isAway)) {
+    const hasLeft = waitedMs(leaveCandidates, carIdx, now) >= EXIT_STABLE_MS && isOldEnough;
+    if (!hasLeft) continue;
+    leaveCandidates.delete(carIdx);
+    members.selected = members.selected.filter((other) => other !== carIdx);
+    members.departedLaps.set(carIdx, lap);
+  }
 }
 
 /** No more on a side than the operator wants. */

@@ -114,11 +114,6 @@ test.each<[string, Record<number, Moment>, string[]]>([
     ["0: 0 1 2", "10: 0 1", "14.8: 0 1 2"],
   ],
   [
-    "lets go of everybody beyond a car that leaves, also of one who has only just passed somebody there",
-    { 0: { close: [1, 2, 3] }, 3: { close: [1, 3] }, 9: { order: [0, 1, 2, 4, 3, 5], close: [1, 4] } },
-    ["0: 0 1 2 3", "9: 0 1 2 4", "10: 0 1"],
-  ],
-  [
     "has no more rivals on a side than the operator wants",
     {
       0: { close: [2, 3, 4, 5] },
