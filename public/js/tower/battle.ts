@@ -19,7 +19,6 @@ import {
   battleMinimumElapsed,
   battlePresentationAllowed,
   isRacing,
-  MIN_VISIBLE_MS,
   rebaseBattleSelection,
   selectBattleCars,
   selectBattleReference,
@@ -41,7 +40,6 @@ import {
   EXIT_ANIMATION_MS,
   placeBattlePanel,
 } from "./battle-panel";
-import { modesOnLap } from "./modes";
 import { state } from "./state";
 
 /** What a replay needs to show the battle of a moment again. */
@@ -211,7 +209,7 @@ function follow(sight: BattleSight, isNewReference: boolean): void {
   const hasRivals = fighting.length > 1;
   if (battle.stage === "standing") {
     battle.selected = isNewReference && hasRivals ? fighting : withoutIntruders(order, reference);
-  } else if (hasRivals && battle.suppressedLap === null && !isSoonCovered(order[0])) {
+  } else if (hasRivals && battle.suppressedLap === null) {
     startBattle(fighting, now);
   }
   if (battle.stage !== "standing") return;
@@ -228,21 +226,6 @@ function follow(sight: BattleSight, isNewReference: boolean): void {
     battle.suppressedLap = lap;
     closeBattle();
   }
-}
-
-/**
- * By the leader's next lap, before anybody has read the panel. After a caution the field gets the green flag nose to tail, and close to
- * the line.
- */
-function isSoonCovered(leader: PositionEntry | undefined): boolean {
-  const lapS = Number(leader?.bestLapTime);
-  const isLapEnding = lapS > 0 && (1 - Number(leader?.lapDistPct)) * lapS * 1000 < MIN_VISIBLE_MS;
-  if (!isLapEnding) return false;
-  const leaderLaps = state.leaderLaps + 1;
-  return (
-    !battleLapAllowed({ ...state, leaderLaps }) ||
-    modesOnLap(leaderLaps).some((mode) => !battlePresentationAllowed(mode))
-  );
 }
 
 function withoutIntruders(order: readonly PositionEntry[], reference: PositionEntry): number[] {

@@ -16,23 +16,18 @@ export function startDueModes(now: number): void {
   const isFirstSight = state._prevLeaderLap === -1;
   if (!isFirstSight && lap <= state._prevLeaderLap) return;
   state._prevLeaderLap = lap;
-  if (isFirstSight) return;
+  if (!settings.towerAutoMode || state.towerModeManual !== "normal") return;
+  if (isFirstSight || lap <= 1 || isNearFinish(lap)) return;
 
-  const due = modesOnLap(lap);
-  state.towerModeQueue = appendUniqueTowerModes(state.towerModeQueue, state.towerMode, due);
-  if (state.towerMode === "normal" && state.towerModeQueue.length > 0) showNextMode(now);
-}
-
-export function modesOnLap(lap: number): TowerDisplayMode[] {
-  if (!settings.towerAutoMode || state.towerModeManual !== "normal") return [];
-  if (lap <= 1 || isNearFinish(lap)) return [];
-  return towerModesDue(lap, {
+  const due = towerModesDue(lap, {
     tyreInterval: settings.towerTyreInterval,
     pitInterval: settings.towerPitInterval,
     nameInterval: settings.towerNameInterval,
     bestLapInterval: settings.towerBestLapInterval,
     lastLapInterval: settings.towerLastLapInterval,
   });
+  state.towerModeQueue = appendUniqueTowerModes(state.towerModeQueue, state.towerMode, due);
+  if (state.towerMode === "normal" && state.towerModeQueue.length > 0) showNextMode(now);
 }
 
 /** Whoever switches timed modes off keeps the one on screen, and gets no other. */
