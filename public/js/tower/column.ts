@@ -1,7 +1,7 @@
 // What stands in the column beside the names. The rows, their style and the heading over them all ask here, so that no number stands
 // without its word, and no word over nothing.
 
-import { settings, state, type TowerDisplayMode } from "./state";
+import { state, type TowerDisplayMode } from "./state";
 
 export type TowerColumn = TowerDisplayMode | "startingTyres";
 
@@ -12,11 +12,6 @@ export function columnShown(): TowerColumn {
   if (isOnGrid) return towerMode === "surname" || !hasTyres ? "surname" : "startingTyres";
   // Stops are counted in races alone.
   return towerMode === "pitStops" && mode !== "RACE" ? "normal" : towerMode;
-}
-
-/** Only the header shows. The clips of a reel say themselves how much of the tower they want. */
-export function isCollapsed(): boolean {
-  return state.replayPreview || (settings.towerCollapsed && !state.highlightPlayback);
 }
 
 /** A count stands in the column of the gaps. */

@@ -17,7 +17,6 @@ test.each<[string, Partial<TowerState>, string, string]>([
   ["cut, never rounded up", { mode: "RACE", sessionState: 4, sessionTimeRemain: 59.9 }, "RACE 0:59", ""],
   ["formation lap", { ...LAPS, sessionState: 3, preStart: true, towerMode: "bestLap" }, "STARTING TYRES", ""],
   ["unknown tyres", { ...LAPS, preStart: true, hasTyres: false }, "RACE", ""],
-  ["the start in a reel, without the list", { ...LAPS, preStart: true, replayPreview: true }, "RACE", ""],
   ["names alone on the grid", { ...LAPS, preStart: true, towerMode: "surname" }, "RACE", ""],
   ["first lap", { ...LAPS, sessionLapsRemainEx: 20, towerMode: "pitStops" }, "LAP 1 / 20", "PIT STOPS"],
   ["no count from the simulator yet", { ...LAPS, leaderLaps: 4 }, "LAP 5 / 20", ""],

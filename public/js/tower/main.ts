@@ -5,7 +5,7 @@ import type { PositionEntry } from "../common/places";
 import { ensureFlagsLoaded } from "../driver-flag";
 import type { Race } from "../page/race-source";
 import { prepareBattle, renderBattle, selectedBattleCars, updateBattle } from "./battle";
-import { columnShown, isCollapsed, isStatColumn } from "./column";
+import { columnShown, isStatColumn } from "./column";
 import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
 import { styleGaps } from "./gap-fit";
@@ -113,7 +113,9 @@ function isRacingDriver({ carIdx }: { carIdx: number }): boolean {
 
 function render(): void {
   const clock = race?.clock ?? null;
-  els.tower!.classList.toggle("collapsed", isCollapsed());
+  // The clips of a reel say themselves how much of the tower they want.
+  const isCollapsed = state.replayPreview || (settings.towerCollapsed && !state.highlightPlayback);
+  els.tower!.classList.toggle("collapsed", isCollapsed);
   els.tower!.classList.toggle("playback--paused", clock?.paused === true);
   const inBattle = selectedBattleCars();
   const rows = state.rows
