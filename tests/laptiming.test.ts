@@ -140,25 +140,6 @@ test.each([
   expect(await count()).toBe(cards);
 });
 
-test("the places that follow a replay's first cards are there at once", async () => {
-  const moment = followCards(QUALIFYING, 299);
-  stage = await startStage();
-  stage.show("bottom", ["laptiming"]);
-  stage.send("SessionInfo", moment.session.document as HostMessages["SessionInfo"]);
-  const page = await openPage(stage, "/bottom.html?item=laptiming&target=obs", SIZE);
-  stage.send("PlaybackModeState", { laptiming: true });
-  stage.send("HighlightSnapshot", { ...replayedFrame(moment, 480), CarIdxPosition: [] });
-  const places = page.locator(".lt-pos-num");
-  await expect.poll(() => places.allTextContents()).toEqual(["—", "—", "—"]);
-  await page.evaluate(() => {
-    Element.prototype.animate = () => {
-      throw new Error("A place rolls.");
-    };
-  });
-  stage.send("LivePositions", { ...moment.host.positions(), _playbackTargets: { laptiming: true } });
-  await expect.poll(() => places.allTextContents()).not.toContain("—");
-});
-
 // ---- On air
 
 const cardsOnAir = (page: OpenedPage) => page.frameLocator('iframe[title="laptiming"]');

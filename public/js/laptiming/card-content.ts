@@ -40,10 +40,8 @@ export interface CardSector {
   isActive: boolean;
 }
 
-/** In place of a position that nobody has told yet. */
-export const NO_POSITION = "—";
-
 export interface CardContent {
+  /** "—" until it is known. */
   position: string;
   name: string;
   flairName: string;
@@ -87,7 +85,7 @@ export function cardContent(
     return (moment.useFirstName && above) || below;
   };
   return {
-    position: String(places.get(carIdx) || telemetry.CarIdxPosition?.[carIdx] || NO_POSITION),
+    position: String(places.get(carIdx) || telemetry.CarIdxPosition?.[carIdx] || "—"),
     name: nameOf(carIdx),
     flairName: driver.flairName,
     color: driverAccentColor(driver.colors),

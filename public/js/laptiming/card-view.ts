@@ -7,7 +7,7 @@ import { setClass, setText, setVariable } from "../common/write";
 import { setDriverFlag } from "../driver-flag";
 import { type CardPlace, LAP_TIMING_ENTRY_MS, VALUE_DROP_MS } from "../laptiming-presentation";
 import { motionBackgroundMarkup } from "../motion-background";
-import { type CardContent, type CardSector, type CardValue, NO_POSITION } from "./card-content";
+import type { CardContent, CardSector, CardValue } from "./card-content";
 
 const ROLL_MS = 240;
 const ROLL_EASING = "cubic-bezier(.22,.8,.22,1)";
@@ -143,9 +143,7 @@ export function setLapTimingPosition(card: HTMLElement, position: string | numbe
   const box = card.querySelector<HTMLElement>(".lt-pos")!;
   const number = box.firstElementChild as HTMLElement;
   const before = number.textContent;
-  // A replay's order comes right after its first cards.
-  const wasKnown = before !== "" && before !== NO_POSITION;
-  if (!setText(number, String(position)) || !wasKnown || isFresh(card)) return;
+  if (!setText(number, String(position)) || before === "" || isFresh(card)) return;
   for (const leaving of box.querySelectorAll(".is-leaving")) leaving.remove();
   const leaving = number.cloneNode() as HTMLElement;
   leaving.classList.add("is-leaving");
