@@ -400,8 +400,8 @@ function turnPages({ parts, times, film }: Scene): void {
 
 /** Laid out apart, since a showing may be ended at any moment. */
 export function layExit(exit: Score, stage: HTMLElement, parts: StageParts, leavesStage: boolean): void {
-  // With the light behind the driver's picture, which would stand alone until the next class has its title.
-  exit.track(parts.scene, "opacity", [
+  // The light behind the driver's picture leaves with the stage. Where that stays for the next class, it would stand alone.
+  exit.track(leavesStage ? parts.scene : parts.table, "opacity", [
     [0, 1, SOFT],
     [200, 0],
   ]);
