@@ -80,12 +80,11 @@ export function createDriverTransition(
       pen.translate(x, y);
       pen.scale(scale, scale);
       clipTo(pen, -5, -270, (ink.width + 10) * partDone(time, SURNAME_IN_RED), 300);
-      // First, since letters consist of pieces that overlap, and it runs around each of them.
+      pen.fillStyle = PALETTE.accent;
+      pen.fillText(capitals, ink.left, 0);
       pen.strokeStyle = PALETTE.outline;
       pen.lineWidth = 1.5;
       pen.strokeText(capitals, ink.left, 0);
-      pen.fillStyle = PALETTE.accent;
-      pen.fillText(capitals, ink.left, 0);
       clipTo(pen, -5, -270, (ink.width + 10) * partDone(time, SURNAME), 300);
       pen.fillStyle = PALETTE.letters;
       pen.fillText(capitals, ink.left, 0);
