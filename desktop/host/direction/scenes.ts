@@ -49,8 +49,8 @@ const finish = (from: number, until: number) =>
     [FINISH_CUT_S - from, undefined],
   ]);
 
-/** The dynamic reel has every moment, and a few seconds for each. */
-const BRIEFLY = around(-2.25, 1.75);
+/** The dynamic reel has every moment, in the middle of a few seconds. */
+const BRIEFLY = around(-2, 2);
 
 const SCENES: Readonly<Record<HighlightMode, Readonly<Record<ClipEventType, readonly ScenePlan[]>>>> = {
   extended: {
@@ -100,7 +100,6 @@ const LONGEST_RUN_UP_S = 10;
 const AFTERMATH_S = 8;
 /** Nobody understands a moment of which less is to be seen before it. */
 const RUN_UP_S = 1;
-const LONGEST_PACK_S = 8;
 const SHORTEST_S: Readonly<Record<HighlightMode, number>> = { extended: 4, miniclip: 2, dynamic: 0 };
 /** With less room than this the reel is full: what still fits into it is seldom what matters next. */
 const FULL_S: Readonly<Record<HighlightMode, number>> = { extended: 12, miniclip: 5, dynamic: 0 };
@@ -111,7 +110,7 @@ export function planReel(moments: readonly KeyMoment[], rules: ReelRules): Scene
   const byImportance = importanceAmong(moments);
   const told = moments.filter((moment) => moment.type !== "YELLOW" || !causeOf(moment, moments));
   const scenes = told.flatMap((moment) => scenesOf(moment, mode));
-  const all = mode === "dynamic" ? sideBySide(scenes, byImportance) : joined(scenes, mode, byImportance);
+  const all = joined(scenes, mode, byImportance);
   all.sort((one, other) => one.from - other.from || one.until - other.until);
   const isWanted = ({ id }: Scene) => choices.get(id) !== false;
   const reel = new Set(mode === "dynamic" ? all.filter(isWanted) : selected(all, rules, byImportance));
@@ -155,72 +154,6 @@ function scenesOf(moment: KeyMoment, mode: HighlightMode): Scene[] {
   }));
 }
 
-/** Scenes that share their seconds: in a pack somebody passes all the time. */
-interface Pack {
-  /** By time. */
-  parts: readonly Scene[];
-  from: number;
-  until: number;
-}
-
-/** The dynamic reel has every moment. Scenes that overlap share the seconds between theirs, and moments without any share a scene. */
-function sideBySide(scenes: readonly Scene[], byImportance: Comparison): Scene[] {
-  const packs: Pack[] = [];
-  const behindTheStart: Scene[] = [];
-  for (const scene of scenes) {
-    const { from, until } = scene;
-    const earlier = packs.at(-1);
-    if (earlier && isBehindTheStart(scene, earlier)) behindTheStart.push(scene);
-    else if (!earlier || earlier.until <= from) packs.push({ parts: [scene], from, until });
-    else packs.splice(-1, 1, ...withScenes(earlier, scene));
-  }
-  const all = packs.map(({ parts, from, until }): Scene => {
-    const moments = parts.flatMap((part) => part.moments).sort(byImportance);
-    const main = parts.find((part) => part.moments.includes(moments[0]!))!;
-    return { ...main, id: parts[0]!.id, moments, from, until };
-  });
-  return behindTheStart.length > 0 ? [...all, ...sideBySide(behindTheStart, byImportance)] : all;
-}
-
-/** The start's cameras follow the leaders, and nobody would see who crashed behind them. */
-function isBehindTheStart({ moments: [moment] }: Scene, { parts: [first], until }: Pack): boolean {
-  const { incident, sessionTime } = moment!;
-  const isAccident = incident === "spin" || incident === "crash";
-  return first!.type === "START_TV1" && isAccident && sessionTime <= until - RUN_UP_S;
-}
-
-/** One pack, or two where viewers can follow both. */
-function withScenes({ parts, from, until }: Pack, later: Scene): Pack[] {
-  const all = [...parts, later];
-  const at = borderWithin(all, until);
-  if (at === 0) return [{ parts: all, from, until: Math.max(until, later.until) }];
-  const [before, next] = [timeOf(all[at - 1]!), timeOf(all[at]!)];
-  // Planned cameras keep their seconds.
-  const border = hasPlan(parts)
-    ? Math.min(until, next - RUN_UP_S)
-    : Math.max(all[at]!.from, (before + next) / 2);
-  return [
-    { parts: all.slice(0, at), from, until: border },
-    { parts: all.slice(at), from: border, until: Math.max(until, later.until) },
-  ];
-}
-
-/** Which of them begins the next scene; 0 if all are one. */
-function borderWithin(all: readonly Scene[], until: number): number {
-  const times = all.map(timeOf);
-  const [first, last] = [times[0]!, times.at(-1)!];
-  if (hasPlan(all)) return last > until - RUN_UP_S ? all.length - 1 : 0;
-  const gapBefore = (at: number) => times[at]! - times[at - 1]!;
-  if (last - first >= 2 * RUN_UP_S && gapBefore(all.length - 1) >= RUN_UP_S) return all.length - 1;
-  if (last - first < LONGEST_PACK_S) return 0;
-  // Somewhere it has to end, and that is where the fewest seconds are missing.
-  const borders = all.map((_, at) => at).filter((at) => times[at]! - first >= 2 * RUN_UP_S);
-  return borders.reduce((best, at) => (gapBefore(at) > gapBefore(best) ? at : best));
-}
-
-const hasPlan = ([first]: readonly Scene[]): boolean => first!.cameras.length > 0;
-const timeOf = ({ moments: [moment] }: Scene): number => moment!.sessionTime;
-
 /** Overlapping scenes of the same cars become one. */
 function joined(scenes: readonly Scene[], mode: HighlightMode, byImportance: Comparison): Scene[] {
   const all: Scene[] = [];
@@ -236,9 +169,9 @@ function joined(scenes: readonly Scene[], mode: HighlightMode, byImportance: Com
     }
     const moments = [...earlier.moments, ...scene.moments].sort(byImportance);
     const main = moments[0] === scene.moments[0] ? scene : earlier;
-    // The short reel has no longer scenes than planned, and keeps the better one.
+    // The short reels have no longer scenes than planned, and keep the better one.
     const { from, until } =
-      mode === "miniclip" ? main : { from: earlier.from, until: Math.max(earlier.until, scene.until) };
+      mode === "extended" ? { from: earlier.from, until: Math.max(earlier.until, scene.until) } : main;
     all[at] = { ...main, id: earlier.id, moments, from, until };
   }
   return all;
