@@ -155,7 +155,6 @@ function placeOnCamera({ frame, positions, isLive }: Race): number | null {
   return place;
 }
 
-/** A circuit that could not be loaded is asked for again with the next session document. */
 async function applyTrackSession({ sessionInfo }: Race): Promise<void> {
   const { TrackID: trackId, TrackNumTurns: turnCount } = sessionInfo?.WeekendInfo ?? {};
   const wanted = `${trackId} ${turnCount}`;
@@ -165,7 +164,6 @@ async function applyTrackSession({ sessionInfo }: Race): Promise<void> {
   const geometry = await loadTrackGeometry(trackId, { turnCount }).catch(() => null);
   if (track !== wanted) return;
   isTrackLoading = false;
-  if (!geometry) track = "";
   zones = buildCornerZones(geometry?.corners ?? []);
   updateFromTelemetry(page.race);
 }
