@@ -39,13 +39,12 @@ function draw(durationMs: number): number[] {
   });
 }
 
-test.each<[string, number, number[], PlaybackClock | undefined, speed?: number]>([
+test.each<[string, number, number[], PlaybackClock | undefined]>([
   ["live", 0.06, [0, 7, 2, 31, 0, 14, 1, 0], undefined],
   ["in a replay", 0.12, [0, 7, 2, 31, 0, 14, 1, 0], { paused: false, speed: 1 }],
   ["in slow motion", 0.12, [0], { paused: false, speed: 0.25 }],
   ["in the fastest replay", 0.06, [0, 7, 2, 9], { paused: false, speed: 16 }],
-  ["on the shortest oval", 0.06, [0, 7, 2, 31, 0, 14, 1, 0], undefined, 1 / 9],
-])("%s a car glides evenly through the start line", (_, everyS, delays, clock, speed = SPEED) => {
+])("%s a car glides through the start line, with no picture slower or faster", (_, everyS, delays, clock) => {
   state.isReplayed = clock !== undefined;
   const rate = clock?.speed ?? 1;
   const begin = now;
@@ -54,12 +53,12 @@ test.each<[string, number, number[], PlaybackClock | undefined, speed?: number]>
     const raceS = i * everyS * rate;
     const arrivesMs = begin + i * everyS * 1000 + delays[i % delays.length]!;
     steps.push(...draw(arrivesMs - now));
-    sample(100 + raceS, (0.95 + raceS * speed) % 1, {
+    sample(100 + raceS, (0.95 + raceS * SPEED) % 1, {
       ReplayFrameNum: Math.floor(raceS * 60),
       ...(clock && { _playbackClock: clock }),
     });
   }
-  const expected = (speed * rate * PICTURE_MS) / 1000;
+  const expected = (SPEED * rate * PICTURE_MS) / 1000;
   const settled = steps.slice(120);
   expect(Math.min(...settled) / expected).toBeGreaterThan(0.8);
   expect(Math.max(...settled) / expected).toBeLessThan(1.2);

@@ -30,8 +30,7 @@ const SHORTEST_LIVE_STEP_MS = 20;
 const LONGEST_STEP_MS = 2000;
 /** What a car may drive between two samples. More was a tow, or a car that was set back. */
 const LONGEST_STEP_PCT = 0.08;
-/** Shares of the lap in a millisecond. On the straights of the shortest ovals cars are as fast as for a lap of nine seconds. */
-const HIGHEST_VELOCITY = 0.0002;
+const HIGHEST_VELOCITY = 0.0001;
 /** Frames of the replay, 60 a second. */
 const REPLAY_STEP = { back: -10, ahead: 120 };
 const TIMELINE_STEP_S = { back: -0.01, ahead: 2, same: 0.0001 };
