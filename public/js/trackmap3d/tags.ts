@@ -37,11 +37,10 @@ const EDGE = { left: 8, right: 2 };
 /** Of a tag that hasn't been laid out. */
 const USUAL_WIDTH = 90;
 /**
- * Seconds that a tag keeps its place if it can, pixels by which the one beneath may push it up, and pixels of free room that it
- * needs to come down. Without them it would flicker with each metre that cars gain and lose.
+ * Seconds that a tag keeps its place if it can, and pixels of free room that it needs to come down. Without them it would
+ * flicker with each metre that cars gain and lose.
  */
-const STANDS_FOR = 3;
-const MOST_PUSHED = 12;
+const STANDS_FOR = 1;
 const TO_COME_DOWN = 8;
 /** Metres from the road to the top of a car. */
 const CAR_HEIGHT = 1.2;
@@ -121,23 +120,17 @@ function write(tag: Tag, car: RaceCar, isSmall: boolean): void {
 /** False when another tag is in its way from the highest row too: nobody could read either. */
 function makeWay(tag: Tag, shown: readonly Tag[], row: number, top: number): boolean {
   const usual = tag.y;
-  const wasShown = Number.isFinite(tag.raised);
+  // One that comes back into a gap just large enough for it would be gone again at once.
+  const space = Number.isFinite(tag.raised) ? 0 : row;
   tag.y = usual - tag.raised;
-  const beneath = findInTheWay(tag, shown, row);
-  if (beneath && tag.y - beneath.y + row < MOST_PUSHED) tag.y = beneath.y - row;
-  tag.raised = usual - tag.y;
-  const isCutOff = wasShown && tag.raised > 0 && tag.y < top;
-  if (tag.stoodFor > STANDS_FOR || isCutOff || findInTheWay(tag, shown, row)) {
-    // One that comes back into a gap just large enough for it would be gone again at once.
-    const space = wasShown ? 0 : row;
-    const highest = MOST_ROWS * row;
+  if (tag.stoodFor > STANDS_FOR || findInTheWay(tag, shown, row)) {
     tag.y = usual;
     let inTheWay = findInTheWay(tag, shown, row, tag.raised > 0 ? Math.max(space, TO_COME_DOWN) : 0);
-    while (inTheWay && usual - tag.y < highest) {
+    for (let rows = 0; inTheWay && rows < MOST_ROWS; rows += 1 + space / row) {
       tag.y = inTheWay.y - row - space;
       inTheWay = findInTheWay(tag, shown, row, space);
     }
-    const hasRoom = !inTheWay && usual - tag.y <= highest && (tag.y === usual || tag.y >= top);
+    const hasRoom = !inTheWay && (tag.y === usual || tag.y >= top);
     tag.raised = hasRoom ? usual - tag.y : Number.POSITIVE_INFINITY;
     tag.stoodFor = 0;
   }
