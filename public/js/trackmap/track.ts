@@ -88,7 +88,6 @@ export function alignTrack({ alignX, alignY }: Pick<RegionConfigEntry, "alignX" 
 function clearTrack(): void {
   Object.assign(state, { trackId: undefined, trackData: undefined, pathPoints: [] });
   for (const element of paths) element.removeAttribute("d");
-  startFinish.removeAttribute("width");
   renderTrackHazards();
 }
 
