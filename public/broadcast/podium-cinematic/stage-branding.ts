@@ -197,10 +197,8 @@ function fitBlocks(
   for (let size = 76; size >= 28; size -= 2) {
     pen.font = `${size}px PodiumRegular, sans-serif`;
     wrapped = blocks.map((words) => wrap(pen, words, widest));
-    const fits = wrapped.every((lines) =>
-      // "S3" stands alone where nothing else is said, and must not make everything tiny.
-      lines.every((line) => (line.length > 2 || lines.length === 1) && pen.measureText(line).width <= widest),
-    );
+    const lines = wrapped.flat();
+    const fits = lines.every((line) => line.length > 2 && pen.measureText(line).width <= widest);
     if (fits && heightOf(wrapped, size) <= 0.42 * height) return { size, blocks: wrapped };
   }
   return { size: 26, blocks: wrapped };
