@@ -38,7 +38,6 @@ const stage = openStage();
 const keeper = createSceneKeeper(stage, {
   session: () => session,
   isOnAir: () => film.showing?.isPrepared === true,
-  isSeen: () => film.isOnAir,
   onCardLost: breakOff,
 });
 const film = createFilm({
