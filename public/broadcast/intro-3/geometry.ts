@@ -154,4 +154,6 @@ void main() {
   float seen = distance(middle.xy / middle.z, edge.xy / edge.z);
   vec2 place = position.xy + side * toEdge * clamp(${THINNEST.toFixed(1)} / seen, 1.0, 6.0);
   gl_Position = placeOnPlane(place, position.z * lift * ${WALL_HEIGHT.toFixed(1)});
+  // Where the lap crosses or touches itself, its later part lies on top. At the same depth, both would show in shreds.
+  gl_Position.z -= 0.001 * lap * gl_Position.w;
 }`;
