@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ClipEventType, HighlightMode } from "../../../contract/highlights";
 import type { Incident, KeyMoment } from "../events/key-moment";
 import { clipsOf } from "./clips";
-import { planReel, type ReelRules, type Scene, withScene } from "./scenes";
+import { planReel, type ReelRules } from "./scenes";
 
 const NAMES = ["TV1", "TV2", "Chopper", "Gyro"];
 const GROUPS = NAMES.map((GroupName, i) => ({ GroupNum: i + 10, GroupName }));
@@ -173,17 +173,22 @@ test("the operator's choice counts, whatever the length, and survives more of th
   expect(reel([...race, finish])).toEqual(["extended-OVERTAKE300", "extended-OVERTAKE700"]);
 });
 
-test("a scene is taken in only if each one of the reel keeps its moment", () => {
-  const scenes = planReel(
-    [pass(700, "2:2 1:3"), pass(704, "4:3 5:4"), pass(712, "6:5 7:6")],
-    rulesOf("extended"),
-  );
-  const included = (list: Scene[] | undefined) => list?.map(({ isIncluded }) => isIncluded);
-  expect(included(scenes)).toEqual([true, false, true]);
-  const [first, second] = scenes.map(({ id }) => id);
-  expect(withScene(scenes, second!, true, "extended")).toBeUndefined();
-  const without = withScene(scenes, first!, false, "extended")!;
-  expect(included(withScene(without, second!, true, "extended"))).toEqual([false, true, true]);
+test("a clip that the operator takes in stays whole where another one shows its moment, too", () => {
+  const moments = [pass(700, "2:2 1:3"), pass(704, "4:3 5:4"), pass(712, "6:5 7:6")];
+  expect(told(cut(moments, "extended"))).toEqual([
+    "OVERTAKE 693 to 705",
+    "not OVERTAKE 697 to 709",
+    "OVERTAKE 705 to 717",
+  ]);
+  const choices = new Map([
+    ["extended-OVERTAKE700", true],
+    ["extended-OVERTAKE704", true],
+  ]);
+  expect(told(cut(moments, "extended", { choices }))).toEqual([
+    "OVERTAKE 693 to 705",
+    "OVERTAKE 697 to 709",
+    "OVERTAKE 709 to 717",
+  ]);
 });
 
 test("cameras take turns, and change in long scenes, but never just when something happens", () => {

@@ -12,7 +12,7 @@ import type { KeyMoment } from "../events/key-moment";
 import { isSameGroup, isTvGroup } from "./camera-groups";
 import { descriptionOf, labelOf } from "./clip-texts";
 import { LEADER } from "./desk";
-import type { Cameras, Scene } from "./scenes";
+import { type Cameras, isWorthIt, type Scene } from "./scenes";
 
 export interface ClipCameras {
   /** Those of this circuit. */
@@ -21,7 +21,7 @@ export interface ClipCameras {
   chosen: ReadonlyMap<string, string>;
 }
 
-/** What the panel lists, and what is played: each second of the reel once, and through which cameras. */
+/** What the panel lists, and what is played: each second of the reel once, unless a clip would lose its moment, and its cameras. */
 export function clipsOf(
   scenes: readonly Scene[],
   mode: HighlightMode,
@@ -29,8 +29,10 @@ export function clipsOf(
 ): HighlightClip[] {
   let end = Number.NEGATIVE_INFINITY;
   return scenes.map((scene) => {
-    const start = scene.isIncluded && mode !== "dynamic" ? Math.max(scene.from, end) : scene.from;
-    if (scene.isIncluded) end = scene.until;
+    const rest = Math.max(scene.from, end);
+    const isCut = scene.isIncluded && mode !== "dynamic" && isWorthIt(scene, rest, mode);
+    const start = isCut ? rest : scene.from;
+    if (scene.isIncluded) end = Math.max(end, scene.until);
     const [main] = scene.moments as [KeyMoment];
     const [first, ...cameraCuts] = camerasOf(scene, start, cameras);
     return {

@@ -12,7 +12,7 @@ import type { Memory } from "../memories";
 import { refuse } from "../refusal";
 import { isSameGroup } from "./camera-groups";
 import { clipsOf } from "./clips";
-import { planReel, type Scene, withScene } from "./scenes";
+import { planReel, type Scene } from "./scenes";
 
 export interface Highlights {
   /** What a reel can be cut from. */
@@ -179,10 +179,11 @@ export function createHighlights({
     },
     include(clipId, isIncluded) {
       if (!scenes.some(({ id }) => id === clipId)) return refuse("highlights.unknownClip");
-      const next = withScene(scenes, clipId, isIncluded, mode);
-      if (!next) return refuse("highlights.seenAlready");
       choices.set(clipId, isIncluded);
-      return { ok: true, ...show(next) };
+      return {
+        ok: true,
+        ...show(scenes.map((scene) => (scene.id === clipId ? { ...scene, isIncluded } : scene))),
+      };
     },
     chooseCamera(clipId, groupName) {
       if (!scenes.some(({ id }) => id === clipId)) return refuse("highlights.unknownClip");

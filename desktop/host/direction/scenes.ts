@@ -121,21 +121,6 @@ export function planReel(moments: readonly KeyMoment[], rules: ReelRules): Scene
   });
 }
 
-/** Takes a scene into the reel or out of it; nothing if other scenes of the reel would lose their moment by it, or it its own. */
-export function withScene(
-  scenes: readonly Scene[],
-  id: string,
-  isIncluded: boolean,
-  mode: HighlightMode,
-): Scene[] | undefined {
-  const reel = scenes.filter((scene) => scene.isIncluded && scene.id !== id);
-  const scene = scenes.find((one) => one.id === id);
-  if (!scene || (isIncluded && mode !== "dynamic" && gainedSeconds(scene, reel, mode) === undefined)) {
-    return undefined;
-  }
-  return scenes.map((one) => (one.id === id ? { ...one, isIncluded } : one));
-}
-
 /** Seconds before it that tell how it came about. */
 export function runUpOf({ type }: KeyMoment): number {
   return -SCENES.extended[type][0]!.from;
@@ -193,16 +178,17 @@ function selected(
 ): Scene[] {
   const reel: Scene[] = [];
   let left = maxSeconds;
-  const take = (scene: Scene, mostSeconds: number) => {
-    const seconds = gainedSeconds(scene, reel, mode);
-    if (seconds === undefined || seconds > mostSeconds) return;
+  const take = (scene: Scene, seconds = scene.until - scene.from) => {
     reel.splice(placeIn(reel, scene) + 1, 0, scene);
     left -= seconds;
   };
-  for (const scene of scenes) if (choices.get(scene.id)) take(scene, Number.POSITIVE_INFINITY);
+  for (const scene of scenes) if (choices.get(scene.id)) take(scene, gainedSeconds(scene, reel, mode));
   const offered = scenes.filter(({ id }) => !choices.has(id));
   offered.sort((one, other) => byImportance(one.moments[0]!, other.moments[0]!));
-  for (const scene of offered) if (left >= FULL_S[mode]) take(scene, left);
+  for (const scene of offered) {
+    const seconds = left >= FULL_S[mode] ? gainedSeconds(scene, reel, mode) : undefined;
+    if (seconds !== undefined && seconds <= left) take(scene, seconds);
+  }
   return reel;
 }
 
@@ -226,6 +212,7 @@ function placeIn(reel: readonly Scene[], scene: Scene): number {
   return newestUntil(reel, scene.from, ({ from }) => from);
 }
 
-function isWorthIt({ from, until, moments }: Scene, start: number, mode: HighlightMode): boolean {
+/** Whether it still tells its moment when it begins no earlier than that. */
+export function isWorthIt({ from, until, moments }: Scene, start: number, mode: HighlightMode): boolean {
   return until - start >= SHORTEST_S[mode] && start <= Math.max(from, moments[0]!.sessionTime - RUN_UP_S);
 }
