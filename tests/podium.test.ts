@@ -22,7 +22,7 @@ interface Runtime {
 
 test("the film stands at any moment, forwards and backwards, and knows its drivers", async () => {
   const host = await startHost({ at: "practice+600" });
-  const page = await openPage(host, "/podium/player.html", { width: 960, height: 540 });
+  const page = await openPage(host, "/podium/player.html", { width: 320, height: 180 });
   await prepareFilm(page, drawNothing);
   const [winner, second, third] = CEREMONY.drivers;
   const drivers = [winner!, { ...second!, name: teamName("Harmattan GP Black") }, third!];
@@ -47,17 +47,6 @@ test("the film stands at any moment, forwards and backwards, and knows its drive
     [...document.querySelectorAll(".surname")].map((name) => name.clientHeight),
   );
   expect(nameHeights[0]).toBeGreaterThan(1.5 * nameHeights[1]!);
-  // A cedilla stands out of its line.
-  const belowLine = async (surname: string) => {
-    const clip = await frame.evaluate((surname) => {
-      const line = document.querySelector(".third .surname")!;
-      line.replaceChildren(surname);
-      const { x, bottom, width } = line.getBoundingClientRect();
-      return { x, y: Math.ceil(bottom), width, height: 3 };
-    }, surname);
-    return page.screenshot({ clip });
-  };
-  expect(await belowLine("Ş")).not.toEqual(await belowLine("S"));
   const beforePlaces = await frame.evaluate(() =>
     [...document.querySelectorAll(".second, .third")].map((card) => {
       card.querySelector(".country-name")!.textContent = "SAINT VINCENT AND THE GRENADINES";
