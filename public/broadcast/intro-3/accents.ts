@@ -167,7 +167,7 @@ uniform float time;
 void main() {
   vec2 pixel = vec2(vUv.x, 1.0 - vUv.y) * vec2(${WIDTH.toFixed(1)}, ${HEIGHT.toFixed(1)});
   if (time < ${NAME_LEAVES[1].toFixed(3)}) {
-    vec2 place = (pixel - vec2(90.0 - 60.0 * time, 330.0 - 420.0 * time)) / vec2(${WIDTH.toFixed(1)}, ${NAME_STRIP.height.toFixed(1)});
+    vec2 place = (pixel - vec2(90.0 - 60.0 * time, 310.0 - 420.0 * time)) / vec2(${WIDTH.toFixed(1)}, ${NAME_STRIP.height.toFixed(1)});
     if (place.x < 0.0 || place.x > 1.0 || place.y < 0.0 || place.y > 1.0) discard;
     float letter = smoothstep(0.58, 0.82, texture2D(wall, vec2(place.x, 1.0 - place.y)).g);
     gl_FragColor = vec4(vec3(0.29, 0.29, 0.337), 0.72 * letter * (1.0 - ${within(NAME_LEAVES)}));

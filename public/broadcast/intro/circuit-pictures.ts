@@ -26,8 +26,8 @@ const BANDS = [
   { y: 300, name: 20, place: 980 },
   { y: 442, name: -340, place: 610 },
 ];
-/** As wide as the frame. */
-export const NAME_STRIP = { width: WIDTH, height: 148 };
+/** As wide as the frame, with room for accents. */
+export const NAME_STRIP = { width: WIDTH, height: 168 };
 export const PARTNER_STRIP = { width: 1105, height: 91 };
 
 /** In the label's colour, on nothing: the plaque brings its own ground. */
@@ -126,11 +126,11 @@ export function openingPicture({ track }: IntroModel): Surface {
   surface.fillRect(0, 0, NAME_STRIP.width, NAME_STRIP.height);
   const look = { family: "IntroBlack", color: "#dee0db" } as const;
   const name = venueIn("120px IntroBlack", track.shortName, 850);
-  fittedText(surface, name, { x: 0, y: 100, width: 850, size: 120, ...look });
+  fittedText(surface, name, { x: 0, y: 120, width: 850, size: 120, ...look });
   const places = [coordinate(track.latitude), coordinate(track.longitude, false)].filter(Boolean);
   fittedText(surface, places.join(" / "), {
     x: 900,
-    y: 74,
+    y: 94,
     width: 650,
     size: 34,
     ...look,
