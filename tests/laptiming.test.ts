@@ -98,9 +98,9 @@ test("any moment can be drawn, in any order, and what stands still writes nothin
   // Half-way the panel is there, and the content still opens.
   expect(drawn.get(240)![0]).toContain("polygon(45px 0px, 431px 0px, 321px 100%, -65px 100%)");
   expect(await readCards(page)).toEqual([
+    "19 BRANCALEONE 1:29.7",
     "26 WHITCOMBE 1:28.5",
     "15 NØRSKOV 1:17.4",
-    "19 BRANCALEONE 1:29.7",
   ]);
 
   const written = await watchWriting(page);
