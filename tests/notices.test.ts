@@ -85,10 +85,9 @@ test("a replay shows the notice of its moment, and live ones stay out of it", as
   await expect.poll(() => cards(page)).toEqual([expect.stringMatching(/at 100$/)]);
   send("fastestLap", { ...replay, timelineElapsedMs: 8100 });
   await expect.poll(() => cards(page)).toEqual([expect.stringMatching(/at 8100 leaving$/)]);
-  stage.send("InformationDisplay", { displays: {} });
-  await expect.poll(() => cards(page)).toEqual([]);
-
   stage.send("PlaybackModeState", { information: false });
+  await expect.poll(() => cards(page)).toEqual([]);
+  send("fastestLap", live);
   await expect.poll(() => cards(page)).toEqual([expect.stringMatching(/^FASTEST LAPTeodor/)]);
 });
 

@@ -32,10 +32,10 @@ const showing = createShowing<InformationDisplayRecord>({
 if (kind === "penalty") void ensureFlagsLoaded();
 const page = openGraphic("information", {
   race: {
-    begin({ isLive }, why) {
-      // A card that stands there too stays on air until the replay's notices, which follow at once.
-      if (isLive) showing.endReplay();
-      if (why === "restart") showing.end();
+    begin(_, why) {
+      if (why === "other session") return;
+      showing.endReplay();
+      showing.end();
     },
   },
   hears: {
