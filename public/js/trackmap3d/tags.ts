@@ -120,10 +120,12 @@ function write(tag: Tag, car: RaceCar, isSmall: boolean): void {
 /** False when another tag is in its way from the highest row too: nobody could read either. */
 function makeWay(tag: Tag, shown: readonly Tag[], row: number, top: number): boolean {
   const usual = tag.y;
+  const wasShown = Number.isFinite(tag.raised);
   // One that comes back into a gap just large enough for it would be gone again at once.
-  const space = Number.isFinite(tag.raised) ? 0 : row;
+  const space = wasShown ? 0 : row;
   tag.y = usual - tag.raised;
-  if (tag.stoodFor > STANDS_FOR || findInTheWay(tag, shown, row)) {
+  const isCutOff = wasShown && tag.raised > 0 && tag.y < top;
+  if (tag.stoodFor > STANDS_FOR || isCutOff || findInTheWay(tag, shown, row)) {
     tag.y = usual;
     let inTheWay = findInTheWay(tag, shown, row, tag.raised > 0 ? Math.max(space, TO_COME_DOWN) : 0);
     for (let rows = 0; inTheWay && rows < MOST_ROWS; rows += 1 + space / row) {
