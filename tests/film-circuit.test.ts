@@ -6,6 +6,9 @@ import { startStage } from "./support/stage";
 declare const film: typeof import("three") &
   typeof import("../public/broadcast/intro-3/ribbon") &
   typeof import("../public/broadcast/intro-3/scene-uniforms");
+declare const pictures: typeof import("../public/broadcast/intro/circuit-pictures") &
+  typeof import("../public/broadcast/intro/demo-model") &
+  typeof import("../public/broadcast/intro/typography");
 
 test("where a lap crosses itself in the film, its later part lies whole over the earlier one", async () => {
   const script = await bundleForPage({
@@ -49,4 +52,26 @@ test("where a lap crosses itself in the film, its later part lies whole over the
     return [...seen];
   });
   expect(sectors).toEqual(["second"]);
+});
+
+test("no accent of the circuit's name hangs down from the sky as the film leaves", async () => {
+  const script = await bundleForPage({
+    stdin: {
+      contents: `export { wallPicture, WALL_PICTURE } from "./public/broadcast/intro/circuit-pictures";
+        export { demoModel } from "./public/broadcast/intro/demo-model";
+        export { loadFonts } from "./public/broadcast/intro/typography";`,
+      resolveDir: ".",
+    },
+    globalName: "pictures",
+  });
+  const page = await openPage(await startStage(), "/css/type.css");
+  await page.addScriptTag({ content: script });
+  const darkest = await page.evaluate(async () => {
+    await pictures.loadFonts();
+    const model = pictures.demoModel();
+    const { width, seen } = pictures.WALL_PICTURE;
+    const wall = pictures.wallPicture({ ...model, track: { ...model.track, shortName: "Aragón" } });
+    return Math.min(...wall.getImageData(0, seen, width, 1).data);
+  });
+  expect(darkest).toBeGreaterThan(200);
 });

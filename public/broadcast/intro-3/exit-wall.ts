@@ -57,6 +57,6 @@ void main() {
   // A little to the right, where its first letter stays in the frame.
   vec2 wall = (place.xy / place.z - vec2(110.0, 0.0)) / vec2(${WALL_PICTURE.width.toFixed(1)}, ${WALL_PICTURE.height.toFixed(1)});
   // The second band would only show the end of a name, below the horizon.
-  gl_FragColor = texture2D(map, vec2(wall.x, 1.0 - clamp(wall.y, 0.0, 0.505)));
+  gl_FragColor = texture2D(map, vec2(wall.x, 1.0 - clamp(wall.y, 0.0, ${(WALL_PICTURE.seen / WALL_PICTURE.height).toFixed(4)})));
   gl_FragColor.a = far * ${within(EXIT.wall)};
 }`;
