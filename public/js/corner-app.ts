@@ -141,7 +141,7 @@ function labelBeingRead(race: Race): string | null {
   const isRead = phase === "stable" && performance.now() - transitionStartedAt >= SHOWN_AT_LEAST_MS;
   if (isRead || phase === "exiting") return null;
   // Many a pit lane begins in the last corner.
-  const place = placeOnCamera({ ...race, frame: { ...race.frame, CarIdxOnPitRoad: [] } });
+  const place = placeOnTrack({ ...race.frame, CarIdxOnPitRoad: [] }, seen.carIdx) ?? seen.place;
   return findIncidentCorner(zones, place)?.label === currentLabel ? currentLabel : null;
 }
 
