@@ -6,9 +6,8 @@ import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { LOCALES } from "../contract/bridge";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
-import type { Simulator, SimulatorListeners } from "../desktop/host/simulator/simulator";
 import { openPage, openPanel } from "./support/host";
-import { newDataFolder, startOwnHost } from "./support/own-host";
+import { newDataFolder, SimulatorByHand, startOwnHost } from "./support/own-host";
 import { chooseLanguage, turnTo } from "./support/panel";
 import { unreadTexts } from "./support/unread-texts";
 
@@ -26,22 +25,14 @@ test("each file with a fault is told with what to do, until it is mended", async
     writeFileSync(join(dataFolder, name), content);
   };
   for (const [name, wrong] of FILES) write(name, wrong);
-  let listeners: SimulatorListeners | undefined;
-  const simulator: Simulator = {
-    connected: true,
-    start(given) {
-      listeners = given;
-    },
-    stop() {},
-    send() {},
-  };
+  const simulator = new SimulatorByHand();
   const host = await startOwnHost(simulator, dataFolder);
   let time = 900;
   let told = "";
   const drive = setInterval(() => {
     const { telemetry, sessionText } = weekendMoment(RACE, (time += 0.06), 8);
     const text = sessionText.replace("LeagueID: 0", "LeagueID: 77").replace("SeasonID: 0", "SeasonID: 5");
-    listeners!.onFrame(text === told ? { telemetry } : { telemetry, sessionText: text });
+    simulator.listeners.onFrame(text === told ? { telemetry } : { telemetry, sessionText: text });
     told = text;
   }, 60);
   try {
@@ -71,7 +62,7 @@ test("each file with a fault is told with what to do, until it is mended", async
 
     // Seasons are written after the evening.
     clearInterval(drive);
-    listeners!.onConnection(false);
+    simulator.listeners.onConnection(false);
     write(FILES[1]![0], FILES[1]![1]);
     await expect.poll(() => said("fullscreen")).toMatch(/league-77-5\.json: A comma/);
   } finally {

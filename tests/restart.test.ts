@@ -5,9 +5,8 @@ import type { HighlightClip } from "../contract/highlights";
 import type { LivePositionsRecord } from "../contract/positions";
 import type { Telemetry } from "../contract/telemetry";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
-import type { Simulator, SimulatorListeners } from "../desktop/host/simulator/simulator";
 import { type HostAddress, openBridge, openFeed } from "./support/host";
-import { newDataFolder, startOwnHost } from "./support/own-host";
+import { newDataFolder, SimulatorByHand, startOwnHost } from "./support/own-host";
 
 const RACE = 2;
 const KILLED_AT = 1500;
@@ -16,22 +15,14 @@ const SHOWN_AT = 1400;
 
 /** A host beside a simulator that only knows the present, and drives minutes in seconds. */
 async function openHost(dataFolder: string) {
-  let listeners: SimulatorListeners | undefined;
-  const simulator: Simulator = {
-    connected: true,
-    start: (given) => {
-      listeners = given;
-    },
-    stop() {},
-    send() {},
-  };
+  const simulator = new SimulatorByHand();
   const address = await startOwnHost(simulator, dataFolder);
   const drive = (from: number, until: number, replay: Partial<Telemetry> = {}) => {
     for (let time = from; time < until; time += 0.2) {
       const { telemetry, sessionText } = weekendMoment(RACE, time);
       const isNew = time === from || Math.floor(time / 5) !== Math.floor((time - 0.2) / 5);
       const frame = { telemetry: { ...telemetry, ...replay } };
-      listeners!.onFrame(isNew ? { ...frame, sessionText } : frame);
+      simulator.listeners.onFrame(isNew ? { ...frame, sessionText } : frame);
     }
   };
   return { address, drive };
