@@ -5,6 +5,7 @@ import type { LivePositionsRecord } from "../contract/positions";
 import { SESSION_FLAG_BITS, SESSION_STATES, type Telemetry, UNLIMITED_LAPS } from "../contract/telemetry";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
+import { TICKS_PER_SECOND } from "../desktop/host/simulator/weekend/moment";
 import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
 import { openFeed, openPage } from "./support/host";
 import { startOwnHost } from "./support/own-host";
@@ -60,7 +61,9 @@ test("a race against the clock is over when its winner crosses the line, and eac
   for (const { meta, positions } of orders as unknown as LivePositionsRecord[]) {
     const home = positions.filter(({ isFinished }) => isFinished);
     expect(meta.isCheckered).toBe(home.length > 0);
-    expect(meta.isCheckered).toBe(meta.sessionTime >= wonAt);
+    // The simulator places its cars once a tick, and he may not be over the line in this one.
+    const isJustNow = meta.sessionTime >= wonAt && meta.sessionTime < wonAt + 1 / TICKS_PER_SECOND;
+    if (!isJustNow) expect(meta.isCheckered).toBe(meta.sessionTime > wonAt);
     // Whoever is home stands before all who are still under way on the same lap.
     expect(positions.slice(0, Math.min(3, home.length)).every(({ isFinished }) => isFinished)).toBe(true);
   }
